@@ -138,8 +138,8 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     TellOwn(session, agent);
     ItemsSettle(player);
     PartyEnter(player);
-    GameCall(&GameHooks::arrive, player);
     session.Say(CharMsgControl{.agentId = agent.id});
+    GameCall(&GameHooks::arrive, player);
 }
 
 // Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up.

@@ -1,5 +1,7 @@
 #include "Realm/Game/Battles.h"
 
+#include <set>
+
 #include "Base/Str.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Mission/MissionWire.h"
@@ -168,7 +170,8 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const u32 type = cupMatch ? BATTLES + cupMatch : wish.battleId - 1;
     if (const Party* const first = FindOpponent(player, [=](const auto& match) { return match->type == type; }))
         return Oppose(player, *first, rules);
-    Await(*player.party, rules, std::make_shared<Match>(Match{type}), rules.Number(u"Wait"));
+    const u32 patience = std::max(rules.Number(u"Wait"), cupMatch ? CupGetPatience(player) : 0);
+    Await(*player.party, rules, std::make_shared<Match>(Match{type}), patience);
 }
 
 // ---- On the field ----
@@ -277,12 +280,6 @@ void CallRivals(CZone& zone, const CSection& rules) {
 
 // Whoever has nobody to fight runs to the nearest flag that isn't his.
 void Lead(CZone& zone, Agent& rival) {
-    constexpr f32 RISE_SECONDS = 10;
-    if (rival.diedAt) {
-        if (zone.now < *rival.diedAt + RISE_SECONDS) return;
-        WalkPlace(rival, rival.spawn->route.front());
-        return FightRaise(rival, 1);
-    }
     rival.restUntil = zone.now + 1;  // he doesn't stroll
     if (rival.foe || rival.walk.kind || !FightCanAct(rival)) return;
     const Flag* goal = nullptr;
@@ -297,6 +294,15 @@ void Lead(CZone& zone, Agent& rival) {
 
 // ---- Rounds ----
 
+// On his own side, as each round begins and as the fallen rise.
+void PlaceAtStart(Agent& agent, const CSection& rules) {
+    const Spot start = agent.spawn                  ? Spot{agent.spawn->route.front(), agent.spawn->facing}
+                       : agent.team == TEAM_PLAYERS ? agent.zone->map.start
+                                                    : rules.GetSpot(u"RedStart");
+    WalkPlace(agent, TravelFindRoom(*agent.zone, start));
+    FightRaise(agent, 1);
+}
+
 void BeginRound(CZone& zone, const CSection& rules) {
     Battle& battle = s_battles[zone];
     CallRivals(zone, rules);
@@ -306,11 +312,7 @@ void BeginRound(CZone& zone, const CSection& rules) {
     for (const u32 id : ids) {
         Agent& agent = *zone.Find(id);
         FightCancel(agent);
-        const Spot start = agent.spawn                  ? Spot{agent.spawn->route.front(), agent.spawn->facing}
-                           : agent.team == TEAM_PLAYERS ? zone.map.start
-                                                        : rules.GetSpot(u"RedStart");
-        WalkPlace(agent, TravelFindRoom(zone, start));
-        FightRaise(agent, 1);
+        PlaceAtStart(agent, rules);
     }
     for (u32 i = 0; i < battle.flags.size(); ++i) {
         battle.flags[i].holder = SIDES;
@@ -337,15 +339,18 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     s_lastScores[zone.realm] = battle.scores;
     battle.isOver = true;
     battle.nextAt = zone.now + FAREWELL;
-    for (const auto& party : zone.parties) {
+    std::set<std::shared_ptr<Party>> parties;  // also those whose connections have broken
+    for (const auto& player : zone.realm.players.GetAll())
+        if (player->zone.get() == &zone && player->party->match) parties.insert(player->party);
+    for (const auto& party : parties) {
         const bool hasWon = ScoreGetSide(party->team) == winner;
-        const u32 type = party->match ? party->match->type : u32{BATTLE_UNRATED};
+        const u32 type = party->match->type;
         const bool counts = type == BATTLE_RATED || type > BATTLES;
         for (Player* const player : party->players) {
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
-        if (counts) GuildFight(*party->players.front(), hasWon);
+        if (counts && !party->players.empty()) GuildFight(*party->players.front(), hasWon);
         if (type > BATTLES) CupReport(zone.realm, *party, hasWon);
     }
 }
@@ -408,14 +413,16 @@ void Fight(CZone& zone, const CSection& rules, f32 seconds) {
 }
 
 void Pass(CZone& zone, f32 seconds) {
+    constexpr f32 RISE_SECONDS = 10;
     const CSection* const rules = FindRules(zone);
     Battle& battle = s_battles[zone];
     if (!rules || !battle.nextAt) return;
-    std::vector<u32> rivals;
-    for (const auto& [id, agent] : zone.agents)
-        if (agent.spawn && agent.team == TEAM_FOES) rivals.push_back(id);
-    for (const u32 id : rivals)
-        Lead(zone, *zone.Find(id));
+    for (auto& [id, agent] : zone.agents) {
+        if (agent.diedAt && zone.now >= *agent.diedAt + RISE_SECONDS)
+            PlaceAtStart(agent, *rules);
+        else if (agent.IsAlive() && agent.spawn && agent.team == TEAM_FOES)
+            Lead(zone, agent);
+    }
     if (IsDeserted(zone, *rules)) return;
     if (battle.scores.roundEnd) return Fight(zone, *rules, seconds);
     if (zone.now < battle.nextAt) return;
@@ -440,8 +447,8 @@ void Arrive(Player& player) {
         battle.scores.rounds = rules->Number(u"Rounds");
         battle.scores.goal = rules->Real(u"Goal");
     }
-    for (const Player* const member : zone.GetPlayers())
-        ObserverShowTeams(*member);
+    for (const Player* const other : zone.GetAudience())
+        ObserverShowTeams(*other);
     BattleShow(player);
     const u32 color = ScoreGetColor(ScoreGetSide(player.agent->team));
     for (const auto& [id, agent] : zone.agents)

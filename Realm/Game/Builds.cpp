@@ -146,6 +146,7 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
     });
     if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
     player.zone->Say(LooksOfPlayer(player));
+    PartyUpdateListing(*player.party);
 }
 
 template <class Change>
@@ -293,6 +294,7 @@ void BuildGainExperience(Player& player, u32 experience) {
     player.session->Say(CharMsgPointsTotal{.agentId = agent.id, .points = GetPointsTotal(agent)});
     player.session->Say(CharMsgPointsFree{.agentId = agent.id, .points = GetPointsFree(agent)});
     TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
+    PartyUpdateListing(*player.party);
 }
 
 bool BuildCanUse(const Build& build, u32 skill) {

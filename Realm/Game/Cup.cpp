@@ -57,27 +57,12 @@ bool WaitsForBattles(const Player& player) {
     return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
 }
 
-void ShowCall(const Player& leader) {
-    constexpr u32 JOIN = 1, TOURNAMENT = 4;
-    const Run& run = s_runs[leader.zone->realm];
-    const bool isHere = WaitsForBattles(leader);
-    MissionMsgRedirect call{.codedText = {},
-                            .word = 0,
-                            .tournamentId = run.tournament.number,
-                            .seconds = run.nextTime - TimeGetSeconds(),
-                            .flags = TOURNAMENT | (isHere ? JOIN : 0u)};
-    if (CupGetMatch(leader))
-        CText(isHere ? TEXT_ROUND_BEGINS : TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}})
-            .CopyTo(call.codedText);
-    leader.session->Say(call);
-}
-
 void TellAll(CRealm& realm) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->agent) continue;
         ContestsTell(*player);
         CupShowBattle(*player);
-        if (FindTeam(s_runs[realm], *player->account)) ShowCall(*player);
+        CupShowCall(*player);
     }
 }
 
@@ -129,19 +114,41 @@ void Congratulate(CRealm& realm, const Account& winner) {
         member->session->Say(praise);
 }
 
-// Whoever was called and didn't come has lost; teams of the realm toss for it.
-void EndRound(CRealm& realm) {
+// In the Ring, on the way there, or where it begins.
+bool HasCome(CRealm& realm, const Account* leader) {
+    const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
+    return player && (player->party->match || MissionIsSettingOut(*player->party));
+}
+
+// Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, and do so to the
+// end.
+bool DecideAbsent(CRealm& realm) {
     Run& run = s_runs[realm];
     std::vector<Team>& parties = run.tournament.parties;
+    bool isFought = false;
     for (u32 i = 0; i < parties.size(); ++i) {
         Team& party = parties[i];
         if (party.opponent < static_cast<i32>(i) || party.status == WON || party.status == LOST) continue;
         const u32 other = static_cast<u32>(party.opponent);
-        const bool isPlayed = run.leaders[i], isOtherPlayed = run.leaders[other];
-        const bool hasWon = isPlayed == isOtherPlayed ? (run.version + i) % 2 : isOtherPlayed;
+        const Account *const leader = run.leaders[i], *const otherLeader = run.leaders[other];
+        const bool isHere = HasCome(realm, leader), isOtherHere = HasCome(realm, otherLeader);
+        const bool isWaiting = leader && otherLeader && isHere != isOtherHere;  // in vain
+        if ((isHere || isOtherHere) && !isWaiting) {
+            isFought = true;
+            continue;
+        }
+        const bool hasWon = isWaiting ? isHere : !leader == !otherLeader ? (run.version + i) % 2 : !leader;
         Decide(party, hasWon);
         Decide(parties[other], !hasWon);
+        ++run.version;
+        if (isWaiting) MissionSetOut(*realm.players.Find(isHere ? *leader : *otherLeader)->party, nullptr);
     }
+    return isFought;
+}
+
+void EndRound(CRealm& realm) {
+    Run& run = s_runs[realm];
+    std::vector<Team>& parties = run.tournament.parties;
     if (run.round < run.tournament.rounds) return BeginRound(realm);
     for (u32 i = 0; i < parties.size(); ++i) {
         if (!parties[i].isStillIn) continue;
@@ -150,17 +157,6 @@ void EndRound(CRealm& realm) {
     }
     std::ranges::fill(run.leaders, nullptr);
     SetPeriod(realm, CUP_OVER, PAUSE);
-}
-
-// A match that has begun is fought to its end.
-bool IsSomebodyFighting(CRealm& realm) {
-    Run& run = s_runs[realm];
-    return std::ranges::any_of(run.leaders, [&](const Account* leader) {
-        const Player* const player =
-            leader && FindTeam(run, *leader)->status == READY ? realm.players.Find(*leader) : nullptr;
-        return player && (ConstMissionGetData(player->mapId).category == MISSION_CATEGORY_PVP ||
-                          (player->agent && MissionIsSettingOut(*player->party)));
-    });
 }
 
 void Step(CRealm& realm, u32 nowMs) {
@@ -178,8 +174,8 @@ void Step(CRealm& realm, u32 nowMs) {
             run.leaders.push_back(nullptr);
         }
         BeginRound(realm);
-    } else if (IsSomebodyFighting(realm)) {
-        return;
+    } else if (const u32 version = run.version; DecideAbsent(realm)) {
+        if (run.version == version) return;
     } else {
         EndRound(realm);
     }
@@ -188,7 +184,7 @@ void Step(CRealm& realm, u32 nowMs) {
 
 void Arrive(Player& player) {
     CupShowBattle(player);
-    if (CupGetMatch(player)) ShowCall(player);
+    CupShowCall(player);
 }
 
 const CGameModule s_module({}, {.step = Step, .arrive = Arrive});
@@ -238,6 +234,30 @@ u32 CupGetMatch(const Player& leader) {
     return team && IsCalled(run, *team)
                ? 1 + std::min(static_cast<u32>(team - run.tournament.parties.data()), static_cast<u32>(team->opponent))
                : 0;
+}
+
+u32 CupGetPatience(const Player& leader) {
+    Run& run = s_runs[leader.zone->realm];
+    const Team* const team = FindTeam(run, *leader.account);
+    constexpr u32 LATEST = 5;  // when the round is over it is decided without him
+    const bool arePlayers = team && team->opponent != NOBODY && run.leaders[static_cast<u32>(team->opponent)];
+    return arePlayers ? (run.nextMs - run.nowMs) / SECOND_MS + LATEST : 0;
+}
+
+void CupShowCall(const Player& leader) {
+    constexpr u32 JOIN = 1, TOURNAMENT = 4;
+    const Run& run = s_runs[leader.zone->realm];
+    if (!run.hasOpened) return;
+    const bool isHere = WaitsForBattles(leader);
+    MissionMsgRedirect call{.codedText = {},
+                            .word = 0,
+                            .tournamentId = run.tournament.number,
+                            .seconds = run.nextTime - TimeGetSeconds(),
+                            .flags = TOURNAMENT | (isHere ? JOIN : 0u)};
+    if (CupGetMatch(leader) && !HasCome(leader.zone->realm, leader.account))
+        CText(isHere ? TEXT_ROUND_BEGINS : TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}})
+            .CopyTo(call.codedText);
+    leader.session->Say(call);
 }
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {

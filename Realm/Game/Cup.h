@@ -17,8 +17,10 @@ const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn'
 
 bool CupHas(const Player& player);  // his party has registered
 
-constexpr u32 BATTLE_OF_CUP = 3;        // by which clients join it
-void CupShowBattle(Player& leader);     // what he can do there now
-void CupRegister(Player& leader);       // or refuses
-u32 CupGetMatch(const Player& leader);  // that he has to play: the same number for both opponents. 0: none
+constexpr u32 BATTLE_OF_CUP = 3;           // by which clients join it
+void CupShowBattle(Player& leader);        // what he can do there now
+void CupRegister(Player& leader);          // or refuses
+u32 CupGetMatch(const Player& leader);     // that he has to play: the same number for both opponents. 0: none
+u32 CupGetPatience(const Player& leader);  // seconds that his opponents have to come; people of the realm are there
+void CupShowCall(const Player& leader);    // to his match, unless he is on his way already
 void CupReport(CRealm& realm, const Party& party, bool hasWon);

@@ -47,9 +47,8 @@ void Die(Agent& agent, Agent& slayer) {
         agent.vitals[vital].value = agent.vitals[vital].rate = 0;
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
     }
-    if (agent.team == TEAM_FOES)
-        for (Player* const player : agent.zone->GetPlayers())
-            BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * agent.level);
+    for (Player* const player : FightGetVictors(agent))
+        BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * agent.level);
     if (agent.player) TellPlayer(*agent.player, TEXT_FALLEN);
     GameCall(&GameHooks::fall, agent, slayer);
 }
@@ -123,6 +122,12 @@ const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()});
 
 bool FightAreFoes(const Agent& a, const Agent& b) {
     return a.team != b.team && a.team != TEAM_TOKEN_TALKER && b.team != TEAM_TOKEN_TALKER;
+}
+
+std::vector<Player*> FightGetVictors(const Agent& fallen) {
+    std::vector<Player*> players = fallen.zone->GetPlayers();
+    std::erase_if(players, [&](const Player* player) { return !FightAreFoes(*player->agent, fallen); });
+    return players;
 }
 
 std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes) {

@@ -5,6 +5,7 @@
 
 bool FightAreFoes(const Agent& a, const Agent& b);
 std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes);  // living ones; else friends, and itself
+std::vector<Player*> FightGetVictors(const Agent& fallen);                    // all players whose foe it was
 Weapon FightGetWeapon(const Agent& agent);
 
 bool FightCanAct(const Agent& agent);           // it lives and is on its feet

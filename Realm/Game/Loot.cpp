@@ -113,9 +113,9 @@ void PlaceChest(CZone& zone) {
 // Players take turns by lot.
 void Leave(Agent& foe, Agent&) {
     constexpr f32 FURTHER_CHANCE = 0.35f;
-    if (foe.team != TEAM_FOES || !foe.person) return;
+    if (!foe.person) return;
     CZone& zone = *foe.zone;
-    const std::vector<Player*> players = zone.GetPlayers();
+    const std::vector<Player*> players = FightGetVictors(foe);
     for (const Stack& stack : foe.person->goods) {
         if (players.empty() || (&stack != &foe.person->goods.front() && zone.Roll() >= FURTHER_CHANCE)) continue;
         const Player& owner = *players[static_cast<u32>(zone.Roll() * static_cast<f32>(players.size()))];

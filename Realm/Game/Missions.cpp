@@ -8,6 +8,7 @@
 #include "Net/NetConst.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
+#include "Realm/Game/Cup.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -98,28 +99,24 @@ void SetHeart(Agent& agent, i32 change) {
     MissionTellCounters(agent);
 }
 
-void TellAchieved(const Player& player) {
-    CharMsgMapBits bits{.primaryCount = arrsize(bits.primary),
-                        .completeCount = arrsize(bits.complete),
-                        .primaryAltCount = arrsize(bits.primaryAlt),
-                        .completeAltCount = arrsize(bits.completeAlt),
-                        .extraCount = arrsize(bits.extra),
-                        .unlockedCount = arrsize(bits.unlocked)};
-    u32* const kinds[] = {bits.primary, bits.complete, bits.primaryAlt, bits.completeAlt, bits.extra};
-    const auto set = [](u32* words, u32 map) { words[map / 32] |= 1u << map % 32; };
-    for (const u32 entry : s_achieved.GetAll(player.sheet.notes))
-        for (u32 bit = 0; bit < arrsize(kinds); ++bit)
-            if (entry >> bit & 1) set(kinds[bit], entry / ENTRY_OF_MAP);
-    for (const MapInfo& map : GetWorld(player).maps)
-        set(bits.unlocked, map.id);
-    player.session->Say(bits);
+void TellReturn(const Player& player) {
+    const CZone& zone = *player.zone;
+    PartyMsgEntry notice{.codedText = {},
+                         .word = 0,
+                         .seconds = static_cast<u32>(std::max(s_missions[zone].returnAt - zone.now, 0.0)),
+                         .hasCancelButton = 0};
+    CText(TEXT_RETURN).CopyTo(notice.codedText);
+    player.session->Say(notice);
 }
 
 void Arrive(Player& player) {
-    TellAchieved(player);
+    MissionTellAchieved(player);
     const CZone& zone = *player.zone;
     if (!MissionFind(zone) || !*MissionFind(zone)->Text(u"Medals")) return;
     Mission& mission = s_missions[zone];
+    for (const Player* const member : zone.GetPlayers())
+        MissionTellCounters(*member->agent);
+    if (mission.returnAt) return TellReturn(player);
     if (!mission.begun) mission.begun = zone.now;
     MissionMsgClock clock{.ms = static_cast<u32>((zone.now - mission.begun) * 1000),
                           .tooltipStyle = 1,
@@ -128,7 +125,6 @@ void Arrive(Player& player) {
                           .hasNoClock = 0};
     CText(TEXT_TIME).CopyTo(clock.codedText);
     player.session->Say(clock);
-    MissionTellCounters(*player.agent);
 }
 
 void Pass(CZone& zone, f32) {
@@ -179,6 +175,7 @@ void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 sec
     for (const Player* const member : party.players)
         MissionTellSettingOut(*member);
     PartyTellOwn(party);
+    CupShowCall(*party.players.front());
 }
 
 std::shared_ptr<const Match> MissionGetMatch(const Party& party) {
@@ -207,6 +204,23 @@ void MissionCallFoes(const Player& player) {
     }
 }
 
+void MissionTellAchieved(const Player& player) {
+    CharMsgMapBits bits{.primaryCount = arrsize(bits.primary),
+                        .completeCount = arrsize(bits.complete),
+                        .primaryAltCount = arrsize(bits.primaryAlt),
+                        .completeAltCount = arrsize(bits.completeAlt),
+                        .extraCount = arrsize(bits.extra),
+                        .unlockedCount = arrsize(bits.unlocked)};
+    u32* const kinds[] = {bits.primary, bits.complete, bits.primaryAlt, bits.completeAlt, bits.extra};
+    const auto set = [](u32* words, u32 map) { words[map / 32] |= 1u << map % 32; };
+    for (const u32 entry : s_achieved.GetAll(player.sheet.notes))
+        for (u32 bit = 0; bit < arrsize(kinds); ++bit)
+            if (entry >> bit & 1) set(kinds[bit], entry / ENTRY_OF_MAP);
+    for (const MapInfo& map : GetWorld(player).maps)
+        set(bits.unlocked, map.id);
+    player.session->Say(bits);
+}
+
 void MissionTellCounters(const Agent& agent) {
     const Item* const bundle = BundleGetHeld(agent);
     agent.zone->Say(
@@ -226,8 +240,6 @@ void MissionComplete(CZone& zone) {
                              .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
                              .medal = medal};
     CText(TEXT_DONE).CopyTo(complete.notes);
-    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = static_cast<u32>(STAY_SECONDS), .hasCancelButton = 0};
-    CText(TEXT_RETURN).CopyTo(notice.codedText);
     run.returnAt = zone.now + STAY_SECONDS;
     for (Player* const player : zone.GetPlayers()) {
         for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
@@ -237,7 +249,7 @@ void MissionComplete(CZone& zone) {
         if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
         player->session->Say(complete);
         player->session->Say(MissionMsgClockGone{});
-        player->session->Say(notice);
+        TellReturn(*player);
     }
 }
 
@@ -249,7 +261,7 @@ void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 med
     if ((*entry >> achievement & BITS_OF_MEDAL) >= medal) return;
     *entry = (*entry & ~(BITS_OF_MEDAL << achievement)) | medal << achievement;
     s_achieved.Set(player.sheet.notes, entries);
-    TellAchieved(player);
+    MissionTellAchieved(player);
 }
 
 bool MissionIsAchieved(const Player& player, u32 mapId) {

@@ -10,6 +10,7 @@
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
@@ -174,7 +175,7 @@ void ObserverEnter(Player& player) {
     ExploreShowAll(player);
     PartyTellAll(player);
     ObserverShowTeams(player);
-    BattleShow(player);
+    MissionTellAchieved(player);
     session.Say(PartyMsgDataReady{});
 
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
@@ -183,6 +184,7 @@ void ObserverEnter(Player& player) {
         zone.parties.empty() ? zone.map.start.point : zone.parties.front()->players.front()->agent->point;
     session.Say(CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.ground.GetPlane(point)});
     session.Say(CharMsgWatch{.marker = MARKER});
+    BattleShow(player);  // his client has windows now
 }
 
 void ObserverShowTeams(const Player& player) {

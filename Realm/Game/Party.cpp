@@ -59,10 +59,6 @@ PartyMsgSearchEntry MakeListing(const Party& party) {
     return entry;
 }
 
-void UpdateListing(const Party& party) {
-    if (party.listing) party.players.front()->zone->Say(MakeListing(party));
-}
-
 // A client forgets all requests when it hears which entry is its own.
 void TellOwnListing(const Party& party) {
     SayToParty(party, PartyMsgSearchOwn{.searchId = party.listing ? party.number : 0});
@@ -120,6 +116,16 @@ void ListMember(CGameSession& session, const Player& player) {
         ListCompanion(session, player, companion, true);
 }
 
+// Who joins a party has forgotten those of his old one.
+void TellInvitations(const Player& player) {
+    const Party& party = *player.party;
+    for (const auto& [number, isRequest] : party.invited)
+        player.session->Say(PartyMsgInvitation{.party = number, .isOutgoing = 1});
+    for (const auto& other : player.zone->parties)
+        if (other->invited.contains(party.number))
+            player.session->Say(PartyMsgInvitation{.party = other->number, .isOutgoing = 0});
+}
+
 // Behind those of his party who are here already.
 void Appear(Player& player) {
     CZone& zone = *player.zone;
@@ -151,6 +157,7 @@ void Vanish(Player& player) {
         other->invited.erase(party.number);
     party.invited.clear();
     party.listing = {};
+    party.states = {};
 }
 
 void Join(Player& player, const std::shared_ptr<Party>& party) {
@@ -159,6 +166,7 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
     player.party = party;
     party->members.push_back(player.account);
     Appear(player);
+    TellInvitations(player);
     MissionTellSettingOut(player);  // what the other one was about to do is none of his business any more
 }
 
@@ -198,7 +206,7 @@ void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     const std::shared_ptr<Party> own = player.party, other = FindParty(*player.zone, wish.party);
     const bool isRequest = other && other->invited.contains(own->number) && other->invited[own->number];
     if (!EndInvitation(other.get(), own.get())) return Refuse(player, TEXT_NOT_INVITED);
-    if (!PartyHasRoom(*other, GetSize(*own))) return Refuse(player, TEXT_PARTY_FULL);
+    if (!PartyHasRoom(*other, GetSize(*own))) return Refuse(player, TEXT_TOO_MANY);
     const std::shared_ptr<Party>&guests = isRequest ? other : own, &host = isRequest ? own : other;
     for (const Player* const guest : guests->players) {
         TellAbout(*guest, *host->players.front(), TEXT_YOU_JOINED);
@@ -215,7 +223,8 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     Party &own = *player.party, &other = *guest->party;
     if (other.invited.contains(own.number)) return OnAccept(player, {.party = other.number});
     if (other.players.front()->account->Ignores(*player.account)) return Refuse(player, TEXT_BUSY);
-    if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_PARTY_FULL);
+    if (!PartyHasRoom(own, 1)) return Refuse(player, TEXT_PARTY_FULL);
+    if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_TOO_MANY);
     if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
@@ -309,7 +318,7 @@ void Post(Player& player, Listing listing) {
     constexpr u32 TYPES = 5;
     if (!CanForm(player) || listing.type >= TYPES) return;
     player.party->listing = std::move(listing);
-    UpdateListing(*player.party);
+    PartyUpdateListing(*player.party);
     TellOwnListing(*player.party);
 }
 
@@ -355,8 +364,12 @@ void PartyTellOwn(const Party& party) {
                                          .entering = MissionIsSettingOut(party)});
         if (MissionIsSettingOut(party)) MissionTellSettingOut(*player);
     }
-    UpdateListing(party);
+    PartyUpdateListing(party);
     TellOwnListing(party);
+}
+
+void PartyUpdateListing(const Party& party) {
+    if (party.listing) party.players.front()->zone->Say(MakeListing(party));
 }
 
 void PartyEnter(Player& player) {
@@ -416,5 +429,5 @@ bool PartyHasRoom(const Party& party, std::size_t more) {
 void PartyList(const Player& player, const Companion& companion, bool isMember) {
     for (const Player* const other : player.zone->GetAudience())
         ListCompanion(*other->session, player, companion, isMember);
-    UpdateListing(*player.party);
+    PartyUpdateListing(*player.party);
 }

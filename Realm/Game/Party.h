@@ -6,10 +6,11 @@
 
 constexpr u32 RESULT_ONLY_LEADER = 53;  // of PartyMsgRefused
 
-void PartyEnter(Player& player);          // he has just come to stand in his map
-void PartyExit(Player& player);           // and is about to go
-void PartyTellAll(const Player& player);  // who is in which party of his map
-void PartyTellOwn(const Party& party);    // its members how it stands with it
+void PartyEnter(Player& player);              // he has just come to stand in his map
+void PartyExit(Player& player);               // and is about to go
+void PartyTellAll(const Player& player);      // who is in which party of his map
+void PartyTellOwn(const Party& party);        // its members how it stands with it
+void PartyUpdateListing(const Party& party);  // on the board, if it is there
 
 bool PartyIsLeader(const Player& player);
 Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of his heroes; else null

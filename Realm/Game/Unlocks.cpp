@@ -5,6 +5,7 @@
 #include "Game/Item/ItemRarityWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Services.h"
@@ -201,8 +202,7 @@ const CService s_quartermaster({u"Quartermaster",
 
 void Reward(Agent& foe, Agent&) {
     constexpr u32 POINTS_PER_LEVEL = 20;
-    if (foe.team != TEAM_FOES) return;
-    for (Player* const player : foe.zone->GetPlayers())
+    for (Player* const player : FightGetVictors(foe))
         UnlocksWinPoints(*player, POINTS_PER_LEVEL * foe.level);
 }
 

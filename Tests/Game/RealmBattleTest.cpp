@@ -5,6 +5,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Cup.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Observers.h"
 #include "Realm/Game/Scores.h"
@@ -111,6 +112,27 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
     anna.Pass(3);
     EXPECT_TRUE(
         tormod.HasHeard(GadgetMsgEvent{.agentId = 2, .event = GADGET_EVENT_DYE, .value = ScoreGetColor(SIDE_RED)}));
+}
+
+TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {
+    constexpr f32 RISE = 10;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Queue(anna);
+    Queue(tormod);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    for (const auto& [fallen, slayer] : {std::pair(&anna, &tormod), std::pair(&tormod, &anna)}) {
+        const Coord2f start = (*fallen)->agent->point;
+        const u32 loses = (*fallen)->sheet.experience, wins = (*slayer)->sheet.experience;
+        WalkPlace(*(*fallen)->agent, FLAG);
+        FightHurt(*(*fallen)->agent, *(*slayer)->agent, 10'000, 0);
+        EXPECT_EQ((*fallen)->sheet.experience, loses);
+        EXPECT_GT((*slayer)->sheet.experience, wins);
+        anna.Pass(RISE + 1);
+        EXPECT_TRUE((*fallen)->agent->IsAlive());
+        EXPECT_LT(GetDistance((*fallen)->agent->point, start), 300);
+    }
 }
 
 TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
@@ -226,6 +248,38 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     EXPECT_TRUE(anna.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0})) << "of the next one";
     EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_REGISTRATION);
     EXPECT_TRUE(CupFind(m_realm, CUP)->tournament.parties.empty());
+}
+
+TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    for (const bool doesCome : {true, false}) {
+        CRealm realm;
+        LoadSampleWorld(realm);
+        CTestPlayer anna(realm, ANNA, RING_FIELD), tormod(realm, TORMOD, RING_FIELD);
+        u32 now = 1;
+        const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, realm, now += ms); };
+        const auto getParty = [&](u32 index) { return CupFind(realm, CUP)->tournament.parties.at(index); };
+        wait(0);
+        Queue(anna, BATTLE_OF_CUP);
+        Queue(tormod, BATTLE_OF_CUP);
+        wait(7 * MINUTE);
+        ASSERT_EQ(CupGetMatch(*anna), CupGetMatch(*tormod));
+        Queue(anna, BATTLE_OF_CUP);
+        anna.Pass(WAIT + 1);
+        EXPECT_FALSE(anna->isLeaving);
+        if (doesCome) {
+            Queue(tormod, BATTLE_OF_CUP);
+            tormod.FollowTravel();
+            anna.FollowTravel();
+            ASSERT_EQ(anna->zone, tormod->zone);
+            HoldFlag(anna, 170);
+        } else {
+            wait(4 * MINUTE);
+            EXPECT_FALSE(MissionIsSettingOut(*anna->party));
+        }
+        EXPECT_EQ(getParty(0).won, 1u) << doesCome;
+        EXPECT_EQ(getParty(1).lost, 1u) << doesCome;
+    }
 }
 
 TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {

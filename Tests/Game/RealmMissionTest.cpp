@@ -58,6 +58,11 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     anna.Pass(10);
     EXPECT_FALSE(anna->isLeaving);
 
+    CTestPlayer dora(m_realm, u"Dora Reed", QUAY);
+    dora.Ask(WISH);
+    Join(anna, dora);
+    EXPECT_FALSE(MissionIsSettingOut(*dora->party)) << "it was her old party that did";
+
     anna.Ask(WISH);
     anna.Pass(10);
     cleo.FollowTravel();
