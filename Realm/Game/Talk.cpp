@@ -91,6 +91,7 @@ const CTalkAnswer s_guilds({TEXT_CHOICE_GUILDS, ChooseService, HasGuilds});
 void Greet(Agent& self, Agent& other) {
     Player& player = *self.player;
     const Person& person = *other.person;
+    if (player.talk.partner && player.talk.partner != other.id) Close(player);
     player.talk = {.partner = other.id};
     WalkHalt(other);
     WalkFace(other, self.point);

@@ -252,9 +252,8 @@ class CPage : public CUiCtl {
     }
     u32 CountChoices() const { return GetChoices().Count(); }
     void Answer(u32 choice) {
-        if (std::exchange(m_isAnswered, true)) return;
-        if (m_source == SOURCE_CHARACTER) CharCliSendDialogChoice(choice);
-        if (m_source == SOURCE_GADGET) CharCliSendGadgetDialogChoice(choice);
+        const auto send = m_source == SOURCE_GADGET ? CharCliSendGadgetDialogChoice : CharCliSendDialogChoice;
+        m_isAnswered = m_isAnswered || send(choice);
     }
 
     // Tells each child how far below the top it begins, and its size. Answers the height of all.

@@ -31,7 +31,9 @@ void OnNpcInteract(const GmViewMsg& msg) {
     if (hasText) BeginTalk(msg.view, talk.agentId);
     DialogShow(msg.view, DLG_NPC_INTERACT, hasText, msg.param);
     GmViewShowCredits(msg.view, !hasText);
-    if (!hasText) DialogShow(msg.view, DLG_VENDOR, false);  // who walks away ends the dealing, too
+    if (hasText) return;
+    for (const u32 dialog : {DLG_VENDOR, DLG_HAIR_STYLE, DLG_MERCENARY_ROSTER})  // who leaves ends the dealing, too
+        DialogShow(msg.view, dialog, false);
 }
 
 void OnSkillPlace(const GmViewMsg& msg) {
@@ -57,11 +59,9 @@ void GmViewOpenVendor(const GmViewMsg& msg) {
     const auto& offer = msg.As<CharTransactionService>();
     if (!VnHasPage(offer.service)) return;
     const u32 dialog = offer.service == CHAR_TRANSACTION_GUILD_ADJUST_FACTION ? DLG_VENDOR_INTERACT : DLG_VENDOR;
-    if (offer.isNew) {
-        DialogShow(msg.view, dialog, false);
-        BeginTalk(msg.view, offer.agentId);
-    }
+    if (offer.isNew) DialogShow(msg.view, dialog, false);
     const bool isNew = !DialogGetFrame(msg.view, dialog);
+    if (isNew) BeginTalk(msg.view, offer.agentId);
     const FrameId id = isNew ? DialogShow(msg.view, dialog, true) : DialogGetFrame(msg.view, dialog);
     if (!id) return;
 

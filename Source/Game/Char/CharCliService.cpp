@@ -21,8 +21,10 @@ bool CharCliSendDialogChoice(u32 choice) {
     return true;
 }
 
-void CharCliSendGadgetDialogChoice(u32 choice) {
-    if (CharGetUnlocked()) GcSendMessage(CharAskGadgetChoice{.choice = choice});
+bool CharCliSendGadgetDialogChoice(u32 choice) {
+    if (!CharGetUnlocked()) return false;
+    GcSendMessage(CharAskGadgetChoice{.choice = choice});
+    return true;
 }
 
 static void OnTalk(const CharMsgTalk& msg) {
@@ -98,24 +100,26 @@ static void UnlockTransactions() {
     CharGetState().own.controlled.flags &= ~CHAR_TRANSACTION;
 }
 
-void CharCliTransactionQuote(u32 service, bool isList, u32 value, std::span<const u32> give, u32 value2,
+bool CharCliTransactionQuote(u32 service, bool isList, u32 value, std::span<const u32> give, u32 value2,
                              std::span<const u32> receive) {
-    if (!CharGetUnlocked()) return;
+    if (!CharGetUnlocked()) return false;
     CharAskQuote message{.service = service, .isList = isList, .value = value, .value2 = value2};
     SetItems(message.give, &message.giveCount, give);
     SetItems(message.receive, &message.receiveCount, receive);
     GcSendMessage(message);
+    return true;
 }
 
 void CharCliTransactionCancel(u32 service) {
     if (CharGetUnlocked()) GcSendMessage(CharAskTransactCancel{.service = service});
 }
 
-void CharCliTransactionSetName(u32 service, const char16_t* name) {
-    if (!CharGetUnlocked()) return;
+bool CharCliTransactionSetName(u32 service, const char16_t* name) {
+    if (!CharGetUnlocked()) return false;
     CharAskServiceName message{.service = service};
     StrCopy(message.name, name, arrsize(message.name));
     GcSendMessage(message);
+    return true;
 }
 
 // ---- Guild services ----

@@ -4,10 +4,10 @@
 #include "Game/Char/CharConst.h"
 
 // Talking to characters and gadgets, and dealing with them. None of these commands goes out while a transaction waits
-// for its answer.
+// for its answer: false says that it hasn't.
 
-bool CharCliSendDialogChoice(u32 choice);  // false: it hasn't gone out
-void CharCliSendGadgetDialogChoice(u32 choice);
+bool CharCliSendDialogChoice(u32 choice);
+bool CharCliSendGadgetDialogChoice(u32 choice);
 
 // What the partner offers: the record of UI_MSG_CHAR_TRANSACTION_SERVICE.
 struct CharTransactionService {
@@ -49,12 +49,12 @@ constexpr u32 CHAR_TRANSACT_LOCKED = 1;
 u32 CharCliTransact(u32 service, u32 goldGiven, std::span<const u32> giveItems, std::span<const u32> giveQuantities,
                     u32 goldReceived, std::span<const u32> receiveItems, std::span<const u32> receiveQuantities);
 // With isList the trader answers with his prices for the given items, else with a binding price.
-void CharCliTransactionQuote(u32 service, bool isList, u32 value, std::span<const u32> give, u32 value2,
+bool CharCliTransactionQuote(u32 service, bool isList, u32 value, std::span<const u32> give, u32 value2,
                              std::span<const u32> receive);
 void CharCliTransactionCancel(u32 service);
-void CharCliTransactionSetName(u32 service, const char16_t* name);
+bool CharCliTransactionSetName(u32 service, const char16_t* name);
 
-// ---- Guild services; false: it hasn't gone out ----
+// ---- Guild services ----
 bool CharCliGuildAddService(u32 service, u32 price, std::span<const u32> items);
 bool CharCliGuildAdjustFaction(u32 word, u32 faction, u32 points);
 bool CharCliGuildRegister(u32 price, const char16_t* name, const char16_t* tag);

@@ -137,8 +137,7 @@ private:
             FrameDestroy(notify.frameId);
             if (notify.notifyId == CONFIRM_NOTIFY_YES) {
                 m_pendingName = GetSelected();
-                m_isIssued = true;
-                CharCliTransactionSetName(m_traits.service, m_pendingName.c_str());
+                m_isIssued = CharCliTransactionSetName(m_traits.service, m_pendingName.c_str());
             }
             UpdateButton();
         }

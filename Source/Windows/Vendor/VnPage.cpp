@@ -26,6 +26,7 @@ void CVnPage::OnFrameCreate(FrameParam createParam) {
 
 bool CVnPage::TakeAnswer(u32 service) {
     if (m_unsentFilter) AskForGoods(*m_unsentFilter);
+    OnUnlocked();
     return service == m_traits.service && std::exchange(m_isIssued, false);
 }
 

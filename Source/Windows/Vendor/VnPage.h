@@ -42,6 +42,7 @@ protected:
     virtual const char16_t* GetFailureText(u32 reason) const;  // coded
     virtual void OnFailed(u32 /*reason*/) {}  // these two only while it is issued, which it no longer is then
     virtual void OnDone() {}
+    virtual void OnUnlocked() {}  // some transaction has ended: what is asked goes out again
     void OnFrameNotify(const FrameMsgNotify& notify) override;  // of its two buttons
     void OnFrameMeasure(const FrameMsgMeasure&) override {}     // the window has a size of its own
 

@@ -92,7 +92,8 @@ void CVnTradePage::RequestQuote() {
     if (m_state != STATE_IDLE || !GetQuotable()) return;
     m_quoteItemId = GetQuotable();
     const std::span<const u32> item(&m_quoteItemId, 1), none;
-    CharCliTransactionQuote(m_traits.service, false, 0, IsPurchase() ? none : item, 0, IsPurchase() ? item : none);
+    if (!CharCliTransactionQuote(m_traits.service, false, 0, IsPurchase() ? none : item, 0, IsPurchase() ? item : none))
+        return;
     m_state = STATE_REQUESTING_QUOTE;
     m_isIssued = true;  // it may be refused
     UpdateRequest();

@@ -104,6 +104,7 @@ private:
         m_unpriced.push_back(itemId);
         if (m_state != STATE_NONE) RequestPrices({&itemId, 1});
     }
+    void OnUnlocked() override { RequestPrices(m_unpriced); }  // also of what he has just bought
     void RequestPrices(std::span<const u32> items) const {
         while (!items.empty()) {
             const std::size_t count = std::min<std::size_t>(items.size(), CHAR_MAX_TRANSACT_ITEM_COUNT);
@@ -126,10 +127,6 @@ private:
         if (itemId == m_quoteItemId && !HasBatch(m_quoteItemId)) OnBatchGone();
         UpdateRequest();
     }
-    void OnTab() {  // what he has just bought came while the transaction kept the question from going out
-        Reset();
-        RequestPrices(m_unpriced);
-    }
     void OnBatchGone() {
         if (m_state == STATE_TRANSACTING) PlaySound();
         Reset();
@@ -142,7 +139,6 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_ITEMS, &CTradeSellPage::TakePrices>(),
                                              UiOn<UI_MSG_ITEM_REMOVED, &CTradeSellPage::OnRemoved>(),
                                              UiOn<UI_MSG_ITEM_CHANGED, &CTradeSellPage::OnChanged>(),
-                                             UiOn<VN_PAGE_MSG_REFRESH, &CTradeSellPage::OnTab>(),
                                              UiOnAll(CVnTradePage::HANDLERS)};
 };
 

@@ -24,6 +24,11 @@ struct HeroOffer {
           isUnlocked(words[8] & FLAG_UNLOCKED) {}
 
     HeroRow GetRow() const { return ConstHeroGetData(hero); }
+    const char16_t* GetProfession() const {
+        const CharHeroData* const data = CharCliHeroFind(hero);
+        return TextConcatId(TextEncodeId(ConstCharGetProfessionName(profession)),
+                            data && data->isFemale ? TEXT_FEMALE : TEXT_MALE);
+    }
     bool CanAfford() const { return VnGetRewardPoints() >= GetRow().cost; }
     const GrColor* GetCostColor() const {
         return isUnlocked ? &UI_COLOR_DISABLED : CanAfford() ? &UI_COLOR_TEXT : &VN_COLOR_LACKING;
@@ -48,11 +53,9 @@ class CHeroEntry : public CUiRow {
     }
     void ShowHero(const HeroOffer& offer) {
         constexpr u32 TEXT_NAME_AND_PROFESSION = 56262;
-        CtlTextSetCodedText(
-            Child(CHILD_NAME),
-            TextEncodeIdArgs(TEXT_NAME_AND_PROFESSION,
-                             {{TEXT_CODED1, TextEncodeId(offer.GetRow().name)},
-                              {TEXT_CODED2, TextEncodeId(ConstCharGetProfessionName(offer.profession))}}));
+        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeIdArgs(TEXT_NAME_AND_PROFESSION,
+                                                                {{TEXT_CODED1, TextEncodeId(offer.GetRow().name)},
+                                                                 {TEXT_CODED2, offer.GetProfession()}}));
         CtlTextSetCodedText(Child(CHILD_COST), offer.isUnlocked ? TextEncodeId(VN_TEXT_UNLOCKED)
                                                                 : VnTextWithNumber(TEXT_NUMBER, offer.GetRow().cost));
         CtlTextSetColor(Child(CHILD_COST), offer.GetCostColor());
@@ -82,7 +85,7 @@ class CHeroPreview : public CUiCtl {
     void ShowHero(const HeroOffer& offer) {
         CreateDoll(offer);
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(offer.GetRow().name));
-        CtlTextSetCodedText(Child(CHILD_PROFESSION), TextEncodeId(ConstCharGetProfessionName(offer.profession)));
+        CtlTextSetCodedText(Child(CHILD_PROFESSION), offer.GetProfession());
         CtlTextMlSetCodedText(CtlViewGetPage(Child(CHILD_DESCRIPTION)), TextEncodeId(offer.GetRow().description));
     }
     void CreateDoll(const HeroOffer& offer) const {
