@@ -215,6 +215,7 @@ TEST(Mission, TournamentPartiesAreAskedForWithTheKnownVersion) {
     MissionCliRequestTournamentParties(5, 1);
     EXPECT_EQ(run.TakeSentIds(), MsgIds());  // an unknown tournament
     run.Receive(MissionMsgTournament{.words = {5}});
+    run.Receive(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
     u32 cursor = 0;
     EXPECT_EQ(MissionCliGetNextTournament(&cursor)->tournamentId, 5u);
     EXPECT_FALSE(MissionCliGetNextTournament(&cursor));

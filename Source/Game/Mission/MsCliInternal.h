@@ -111,10 +111,10 @@ struct MissionState {
     std::vector<MissionObserve> observe;
     u32 observeRequestMs = 0;
     bool wasObserveRequested = false;
-    std::map<u32, MissionTournament> tournaments;
-    std::map<u64, MissionTournamentInstance> tournamentInstances;  // by tournament << 32 | instance
-    std::map<u32, u32> joinedInstances;                            // by tournament
-    std::map<u32, MissionFeatList> feats;                          // by type * MISSION_FEAT_CYCLES + cycle
+    std::map<u32, MissionTournament> tournaments, comingTournaments;  // the old table stands until the new one is whole
+    std::map<u64, MissionTournamentInstance> tournamentInstances;     // by tournament << 32 | instance
+    std::map<u32, u32> joinedInstances;                               // by tournament
+    std::map<u32, MissionFeatList> feats;                             // by type * MISSION_FEAT_CYCLES + cycle
 };
 extern const TPropState<PROP_MISSION, MissionState> g_mission;
 

@@ -29,9 +29,11 @@ void OnParty(const MissionMsgParty& message) {
     MissionParty party = {message.teamToken, message.colorId, message.rank, message.rating,
                           message.region,    message.flags,   {},           message.codedName};
     std::memcpy(&party.tabard, message.tabard, sizeof party.tabard);
-    const u32 colorBefore = MissionCliGetPartyColor(message.party), own = 0;
+    const bool isOwn = message.party == PartyCliGetPartyId(), isNew = !FindParty(message.party);
+    const bool isColorNew = MissionCliGetPartyColor(message.party) != message.colorId;
     g_mission->facts.parties[message.party] = std::move(party);
-    if (message.party == PartyCliGetPartyId() && message.colorId != colorBefore) Tell(UI_MSG_PARTY_CHANGED, &own);
+    const u32 told = isOwn ? 0 : message.party;
+    if ((isNew || isColorNew) && (isOwn || MissionCliIsObserver())) Tell(UI_MSG_PARTY_CHANGED, &told);
 }
 
 // ---- The clock ----

@@ -1,6 +1,7 @@
 #include "Game/Mission/MsCliTourn.h"
 
 #include <cstring>
+#include <utility>
 
 #include "Base/Str.h"
 #include "Base/Time.h"
@@ -21,17 +22,17 @@ MissionTournamentInstance& GetInstance(u32 tournamentId, u32 instance) {
 }
 
 void OnTable(const MissionMsgTournamentTable& message) {
-    if (message.step == MISSION_TABLE_BEGIN)
-        g_mission->tournaments.clear();
-    else
-        FrameBroadcastMsg(UI_MSG_TOURNAMENTS_READY);
+    std::map<u32, MissionTournament> coming = std::exchange(g_mission->comingTournaments, {});
+    if (message.step == MISSION_TABLE_BEGIN) return;
+    g_mission->tournaments = std::move(coming);
+    FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
+    FrameBroadcastMsg(UI_MSG_TOURNAMENTS_READY);
 }
 void OnTournament(const MissionMsgTournament& message) {
     MissionTournament tournament;
     static_assert(sizeof tournament == sizeof message.words);
     std::memcpy(&tournament, message.words, sizeof tournament);
-    g_mission->tournaments[tournament.tournamentId] = tournament;
-    FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
+    g_mission->comingTournaments[tournament.tournamentId] = tournament;
 }
 void OnJoined(const MissionMsgTournamentJoined& message) {
     g_mission->joinedInstances[message.tournamentId] = message.instance;

@@ -28,6 +28,12 @@ void TellMembers(TUiMsg<const Record&> uiMsg, const Record* record) {
     FrameBroadcastMsg(uiMsg, record);
 }
 
+void RemoveInvitation(u32 party, u32 kind) {
+    std::vector<u32>& invites = kind & 1 ? g_party->invitesOut : g_party->invitesIn;
+    const UiMsgPartyInviteRemoved msg{party, kind};
+    if (std::erase(invites, party)) FrameBroadcastMsg(UI_MSG_PARTY_INVITE_REMOVED, &msg);
+}
+
 void OnOwn(const PartyMsgOwn& message) {
     PartyState& state = *g_party;
     const bool isNew = std::exchange(state.partyId, message.party) != message.party;
@@ -40,7 +46,13 @@ void OnOwn(const PartyMsgOwn& message) {
 
     // The game view isn't there yet while the first one arrives; it is told when it opens.
     const u32 own = 0;
-    if (isNew) g_charHooks.charRefreshAllParty();
+    if (isNew) {
+        for (const u32 party : std::vector(state.invitesIn))  // the old party keeps its invitations
+            RemoveInvitation(party, 0);
+        for (const u32 party : std::vector(state.invitesOut))
+            RemoveInvitation(party, 1);
+        g_charHooks.charRefreshAllParty();
+    }
     if (isNew && MissionCliIsViewOpen()) FrameBroadcastMsg(UI_MSG_PARTY_CHANGED, &own);
     if (isLeaderNew) FrameBroadcastMsg(UI_MSG_PARTY_LEADER_CHANGED);
     PartyTellLock();
@@ -163,11 +175,6 @@ void OnExtraSize(const PartyMsgExtraSize& message) {
 
 // ---- Invitations ----
 
-void RemoveInvitation(u32 party, u32 kind) {
-    std::vector<u32>& invites = kind & 1 ? g_party->invitesOut : g_party->invitesIn;
-    const UiMsgPartyInviteRemoved msg{party, kind};
-    if (std::erase(invites, party)) FrameBroadcastMsg(UI_MSG_PARTY_INVITE_REMOVED, &msg);
-}
 void OnInvitation(const PartyMsgInvitation& message) {
     std::vector<u32>& invites = message.isOutgoing ? g_party->invitesOut : g_party->invitesIn;
     if (!PartyCliGetPlayerCount(message.party) || std::ranges::find(invites, message.party) != invites.end()) return;

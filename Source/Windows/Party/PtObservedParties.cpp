@@ -24,9 +24,8 @@ class CPtObservedParties : public CUiCtl {
     void AddPanel() const { FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT); }
 
     void OnFrameCreate(FrameParam) override {
-        TArray<u32> tokens;  // the message only tells of changes, and may have come already
-        MissionCliGetTeamTokens(&tokens);
-        SetTeams(tokens.Span());
+        MissionCliGetTeamTokens(&m_teams);  // the message only tells of changes, and may have come already
+        FindParties();
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 WIDTH = 280;
@@ -58,10 +57,14 @@ class CPtObservedParties : public CUiCtl {
         }
     }
 
-    void OnTeams(const UiMsgObserverTeams& teams) { SetTeams({teams.tokens, teams.count}); }
-    void SetTeams(std::span<const u32> tokens) {
+    void OnTeams(const UiMsgObserverTeams& teams) {
+        m_teams.Truncate(0);
+        m_teams.Append(teams.tokens, teams.count);
+        FindParties();
+    }
+    void FindParties() {
         TArray<u32> parties;
-        for (const u32 token : tokens)
+        for (const u32 token : m_teams)
             if (const u32 party = MissionCliFindTeamParty(token, 0)) parties.Add(party);
         FrameShow(m_frameId, !parties.IsEmpty());
         if (std::ranges::equal(parties, m_parties)) return;
@@ -70,10 +73,11 @@ class CPtObservedParties : public CUiCtl {
         FrameInvalidateSize(m_frameId);
     }
 
-    TArray<u32> m_parties;
+    TArray<u32> m_teams, m_parties;  // tokens, and who is known of them
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CPtObservedParties::AddPanel>(),
+                                             UiOn<UI_MSG_PARTY_CHANGED, &CPtObservedParties::FindParties>(),
                                              UiOn<UI_MSG_OBSERVER_TEAMS, &CPtObservedParties::OnTeams>()};
 };
 

@@ -79,7 +79,7 @@ class CScoreHistory : public CUiCtl {
         m_type = createParam.Value();
         m_font = GrFontCreate(false, {static_cast<u32>(LABEL_HEIGHT), static_cast<u32>(LABEL_HEIGHT)});
         GrFontAddFile(m_font, FIRST, LAST, ConstFileName(FILE_CHART_DIGITS));
-        SetUpTeams();
+        AddTeams();
     }
     void OnFrameDestroy() override {
         CloseTeams();
@@ -135,10 +135,11 @@ class CScoreHistory : public CUiCtl {
         PlaceBack();
     }
     void OnScores() {
-        SetUpTeams();
+        CloseTeams();
         OnGrown();
     }
     void OnGrown() {
+        AddTeams();
         m_isDirty = true;
         TellOverflow();
     }
@@ -200,17 +201,18 @@ class CScoreHistory : public CUiCtl {
         }
         m_teams.clear();
     }
-    void SetUpTeams() {
+    void AddTeams() {  // each as soon as it has scores
         constexpr GrColor ALPHA = 192u << 24;
-        CloseTeams();
         for (u32 index = 0; const u32 id = CharCliScoreEnumTeam(&index);) {
+            const auto place = std::ranges::lower_bound(m_teams, id, {}, &Team::id);
+            if (place != m_teams.end() && place->id == id) continue;
             Team team{id, true, GrDynasetCreate(FVF), {}};
             const HGrMaterial material =
                 GrBuildColorMaterial((ConstColorGetTeam(id) & 0xFFFFFF) | ALPHA, GR_MATERIAL_FLAT, 0);
             team.ribbon = GrModelCreate(1, &team.geometry, &material);
             HandleClose(material);
             MoveTo(team.ribbon, 0);
-            m_teams.push_back(team);
+            m_teams.insert(place, team);
         }
     }
     void ReadScores(const Team& team) {
