@@ -1,7 +1,5 @@
-#include <random>
-
-#include "Base/Setting.h"
 #include "Event/OsInput.h"
+#include "Interface/RandomRuns.h"
 #include "Interface/Talking.h"
 #include "Interface/ToCreation.h"
 
@@ -10,14 +8,13 @@
 //
 //   GALLIUM_NOOP=1 QZ_TEST_SECONDS=3600 QZ_TEST_FRAMES=5000 build/dev/bin/TestInterface --gtest_filter=*Monkey*
 //
-// goes on for an hour at each place, run by run. Nothing is drawn then, so that it is quick. A failure tells the
-// seed, which repeats the run (QZ_TEST_SEED), and what was done up to it.
+// goes on for an hour at each place. Nothing is drawn then, so that it is quick.
 
 namespace {
 
 class CMonkey {
 public:
-    explicit CMonkey(u32 seed) : m_random(seed) {}
+    explicit CMonkey(CChance& chance) : m_chance(chance) {}
 
     void Act() {
         for (u32 i = Below(4); i--;)
@@ -25,11 +22,8 @@ public:
     }
 
 private:
-    u32 Below(std::size_t end) { return static_cast<u32>(m_random() % end); }
-    template <class T, std::size_t size>
-    const T& Pick(const T (&choices)[size]) {
-        return choices[Below(size)];
-    }
+    u32 Below(std::size_t end) { return m_chance.Below(end); }
+    auto& Pick(auto& choices) { return m_chance.Pick(choices); }
 
     void ActOnce() {
         switch (Below(16)) {
@@ -225,7 +219,7 @@ private:
         if (Below(2)) PostKey(KEY_ENTER);
     }
 
-    std::mt19937 m_random;
+    CChance& m_chance;
     std::vector<FrameId> m_frames;
     u32 m_held = KEY_UNKNOWN;
 };
@@ -241,25 +235,19 @@ inline void PrintTo(const MonkeyPlace& place, std::ostream* out) {
     *out << place.name;
 }
 
-class MonkeyDeathTest : public InGameDeathTest, public testing::WithParamInterface<MonkeyPlace> {};
+class MonkeyDeathTest : public RandomRunsDeathTest, public testing::WithParamInterface<MonkeyPlace> {};
 
 TEST_P(MonkeyDeathTest, CantEndTheGame) {
-    const u32 ms = GetSetting("QZ_TEST_SECONDS", 5) * 1000, startMs = PlatTimeMs();
-    u32 seed = GetSetting("QZ_TEST_SEED", 1);
-    do {
-        setenv("QZ_TEST_SEED", std::to_string(seed).c_str(), true);
-        CMonkey monkey(seed);
+    PlayRuns(GetParam().start, [](CChance& chance) {
         std::vector<GameStep> steps = GetParam().way;
-        const auto act = [&] {
-            monkey.Act();
+        const auto act = [monkey = std::make_shared<CMonkey>(chance)] {
+            monkey->Act();
             std::fprintf(stderr, "\n");
             return true;
         };
         steps.insert(steps.end(), GetSetting("QZ_TEST_FRAMES", 150), Until("a frame", act));
-        Play(std::move(steps), GetParam().start);
-        if (HasFailure()) std::fprintf(stderr, "QZ_TEST_SEED=%u repeats this run\n", seed);
-        ++seed;
-    } while (!std::getenv("OWN_FOLDER") && !HasFailure() && PlatTimeMs() - startMs < ms);
+        return steps;
+    });
 }
 
 static bool IsAtSelection() {
