@@ -45,7 +45,7 @@ static std::span<const u8> BytesOf(const GameKey& key) {
 }
 
 std::u16string AccountsCleanText(std::u16string text) {
-    std::ranges::replace(text, u'"', u'\'');
+    std::ranges::replace(text, u'"', u'”');
     std::ranges::replace(text, u'\r', u' ');
     return text;
 }

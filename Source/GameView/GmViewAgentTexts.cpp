@@ -64,21 +64,23 @@ void GmViewCreateAgentText(FrameId view, const UiMsgAgentSpeech& speech) {
     CreateBehind(view, CONTROL_AGENT_SPEECH, speech.agentId, 0, AtMonologProc, &speech);
 }
 
-// In a match the other team shall not read what one says to one's own.
-bool HasBubble(u32 commType) {
-    return (commType == COMM_AGENT || commType == COMM_PARTY) &&
-           !(GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_TEAMS);
+bool IsSpeech(u32 commType) {
+    return commType == COMM_AGENT || commType == COMM_PARTY;
+}
+// In a match the other team shall not read what one says.
+bool HasBubbles() {
+    return !(GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_TEAMS);
 }
 
 void OnAgentChat(const GmViewMsg& msg) {
     const auto& line = msg.As<UiMsgChatAgent>();
-    if (!line.noBubble && HasBubble(line.commType))
+    if (!line.noBubble && IsSpeech(line.commType) && HasBubbles())
         GmViewCreateAgentText(msg.view, {line.agent, line.text, CHAT_BUBBLE_MS, false});
 }
 
 void OnPlayerChat(const GmViewMsg& msg) {
     const auto& line = msg.As<UiMsgChatPlayer>();
-    if (line.commType == COMM_ALL || HasBubble(line.commType))
+    if ((line.commType == COMM_ALL || IsSpeech(line.commType)) && HasBubbles())
         GmViewCreateAgentText(msg.view, {CharCliPlayerGetAgent(line.playerNumber), line.text, CHAT_BUBBLE_MS, true});
 }
 

@@ -184,7 +184,10 @@ void OnCreditsOpen(const GmViewMsg& msg) {
 
 void OnBookOpen(const GmViewMsg& msg) {
     DialogCloseTransient(msg.view);
-    if (const FrameId id = GetOrCreate(msg.view, CONTROL_BOOK)) FrameSendMsg(id, BOOK_MSG_OPEN, msg.param);
+    const FrameId id = GetOrCreate(msg.view, CONTROL_BOOK);
+    if (!id) return;
+    FrameActivate(id);
+    FrameSendMsg(id, BOOK_MSG_OPEN, msg.param);  // which closes it if it shows that book already
 }
 
 void OnRedirect(const GmViewMsg& msg) {

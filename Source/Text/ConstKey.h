@@ -12,7 +12,7 @@ enum EConstKey : u32 {
     CONST_KEY_CLOSE_ALL = 133,
     CONST_KEY_WEAPON_SET_NEXT = 134,
     CONST_KEY_GAME_MENU = 135,
-    CONST_KEY_CHAT_LINE = 136,         // begins any line; with Shift one to the target
+    CONST_KEY_CHAT_LINE = 136,         // begins any line; with Ctrl one to the target
     CONST_KEY_SHOW_OTHER_NAMES = 137,  // held
     CONST_KEY_ATTRIBUTES = 138,
     CONST_KEY_INVENTORY = 139,

@@ -13,7 +13,7 @@ enum EWorldMapLayer : u32 {
 };
 constexpr u32 WORLD_OF_THE_VALLEY = 1, WORLD_OF_THE_SHORE = 2;  // the only ones with pictures
 
-constexpr u32 FILE_COMPASS_TARGET_RING = FILE_PICTURES + 99;  // behind those of the layers
+constexpr u32 FILE_TARGET_RING = FILE_PICTURES + 99;  // behind those of the layers
 
 Coord2u ConstWorldMapGetGrid(u32 world, EWorldMapLayer layer);
 u32 ConstWorldMapGetFileId(u32 world, EWorldMapLayer layer, Coord2u cell);  // 0 none

@@ -175,6 +175,12 @@ TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {
           Until("the page comes out", [] { return FrameIsShown(Find(GetBook(), {3})); }),
           Rest(90),
           Shot("BookCipherPage"),
+          Use(u"Cipher"),
+          Until("it is closed", [] { return !GetWindow(); }),
+          Use(u"Cipher"),
+          UntilOpen(),
+          Rest(90),
+          Shot("BookCipherPage"),
           Do([] {
               EXPECT_EQ(ItemCliGetBookPageMask(FindItem(u"Cipher")), 2u);
               const ItemKind& filler = *GetRealm().world.FindItem(u"Axe");

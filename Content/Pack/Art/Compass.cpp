@@ -195,7 +195,7 @@ void ArtAddCompass() {
         canvas.Fill([](Coord2f p) { return DotsShape(p, 32, 6.4f); }, BLACK.Alpha(0.85f));
         canvas.Fill([](Coord2f p) { return DotsShape(p, 32, 4.6f); }, WHITE);
     });
-    ArtAddFile(FILE_COMPASS_TARGET_RING, {32, 32}, [](CCanvas& canvas) {
+    ArtAddFile(FILE_TARGET_RING, {32, 32}, [](CCanvas& canvas) {
         canvas.Fill([](Coord2f p) { return Ring(DotsShape(p, 32, 6.6f), 1.7f); }, WHITE);
     });
     ArtAdd({111829}, DrawQuestMarker);

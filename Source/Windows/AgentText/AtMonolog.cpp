@@ -120,8 +120,7 @@ public:
         if (!m_isDecoded) return;
         m_offset.y = FrameMeasure(m_frameId, {}).height / 2;
         CAtAvoid::Update();
-        const Rect4f& covered = AtGetCovered();
-        if (AtOverlap(m_box, covered)) Shift({covered.right - m_box.left, 0});
+        Shift({GetWayOut(), 0});
         const f32 widest = std::max(m_box.right - m_box.left - 2 * BORDER - TAIL_WIDTH, BORDER);
         const f32 tail = std::round(std::clamp(m_anchor.x - m_position.x - TAIL_WIDTH / 2, BORDER, widest));
         if (std::exchange(m_tail, tail) != tail) FrameInvalidateLayers(m_frameId, 1 << FRAME_BACKGROUND_LAYER);
@@ -143,6 +142,16 @@ public:
     }
 
 private:
+    // From under a window, to the nearer side that has room.
+    f32 GetWayOut() const {
+        const Rect4f& covered = AtGetCovered();
+        if (!AtOverlap(m_box, covered)) return 0;
+        const f32 left = covered.left - m_box.right, right = covered.right - m_box.left;
+        const bool hasLeft = m_box.left + left >= 0, hasRight = m_box.right + right <= GetViewSize().width;
+        if (hasLeft && (!hasRight || -left < right)) return left;
+        return hasRight ? right : 0;
+    }
+
     void Process(const u32& filterLevel) {
         m_text = AtProcessSpeech(m_rawText, filterLevel, m_isShort);
         FrameInvalidateSize(m_frameId);

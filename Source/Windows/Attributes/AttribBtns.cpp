@@ -106,8 +106,7 @@ private:
                       TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, RAISES ? entry.raiseCosts : entry.lowerGives}}));
     }
     bool MayRaise() const {
-        const bool isInMatch = MissionCliGetMap() != MISSION_MAP_OUTPOST && MissionCliGetMapFlags() & MISSION_TEAMS;
-        return !isInMatch && CharCliAttribGetPointsFree(m_of.agentId) >= m_of.Get().raiseCosts;
+        return AttribMayRaiseHere() && CharCliAttribGetPointsFree(m_of.agentId) >= m_of.Get().raiseCosts;
     }
 
     AttribOfAgent m_of{};
@@ -126,6 +125,10 @@ u32 AttribBtnDecProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 u32 AttribBtnIncProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CAttribBtn<true>>(hdr, msg, out);
+}
+
+bool AttribMayRaiseHere() {
+    return MissionCliGetMap() == MISSION_MAP_OUTPOST || !(MissionCliGetMapFlags() & MISSION_TEAMS);
 }
 
 bool AttribMayLowerHere() {

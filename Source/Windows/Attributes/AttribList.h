@@ -5,6 +5,8 @@
 
 u32 AttribListProc(const FrameHdr* hdr, const void* msg, void* out);
 
+bool AttribMayRaiseHere();  // not in a match
+
 constexpr u32 ATTRIB_LIST_STYLE_NO_PANEL = 0x1000;
 constexpr u32 ATTRIB_LIST_MSG_SET_AGENT = FRAME_MSG_EX;  // value, 0 none
 

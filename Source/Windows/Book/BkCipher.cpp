@@ -219,7 +219,7 @@ class CCipher : public CUiCtl {
         }
         const f32 panelPart = std::min(position / PANEL_OUT, 1.0f);
         const FrameId panelId = FrameIsShown(m_contentsId) ? m_contentsId : m_pageId;
-        const f32 left = STRIP * (1 + stripPart) - 0.5f, width = std::max(PANEL * panelPart, 1.0f);
+        const f32 left = STRIP * (1 + stripPart) - 1, width = std::max(PANEL * panelPart, 1.0f);
         FrameSetRect(panelId, {left, MARGIN}, {width, HEIGHT});
         FrameSetScroll(panelId, {width - PANEL, 0});
         FrameMove(m_closeId, {left + width - CLOSE_FROM_RIGHT, CLOSE_HEIGHT});

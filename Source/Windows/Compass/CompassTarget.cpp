@@ -47,7 +47,7 @@ CompassTarget::CompassTarget(FrameId frameId)
     : m_frameId(frameId),
       m_dots(UiLoadTexture(UI_FILE_DOTS, GR_TEXTURE_KEEP_RESIDENT),
              {GR_TEXOP_BLEND, UI_TEX_VERTEX_COLOR, GR_SORT_TRANSLUCENT - 1}),
-      m_ring(UiCreateSprite(FILE_COMPASS_TARGET_RING,
+      m_ring(UiCreateSprite(FILE_TARGET_RING,
                             {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM, GR_SORT_TRANSLUCENT})),
       m_selfArrow(UiCreateSprite(MissionCliIsObserver() ? FILE_OBSERVER_ARROW : FILE_ARROW,
                                  {GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR})),

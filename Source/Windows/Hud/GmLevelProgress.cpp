@@ -9,6 +9,7 @@
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlTipBtn.h"
 #include "View/AvApi.h"
+#include "Windows/Attributes/AttribList.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Hud/GmHudInternal.h"
 
@@ -77,7 +78,7 @@ class CGmLevelProgress : public CUiCtl {
         CtlProgressSetCodedText(m_barId, TextEncodeIdArgs(TEXT_LEVEL, {{TEXT_NUM1, CharCliGetStat(CHAR_STAT_LEVEL)}}));
     }
     void GmLevelProgressShowHint() const {
-        if (!PrefGetFlag(PREF_FLAG_LEVEL_HINT)) return UiDestroyChild(m_frameId, CHILD_HINT);
+        if (!PrefGetFlag(PREF_FLAG_LEVEL_HINT) || !AttribMayRaiseHere()) return UiDestroyChild(m_frameId, CHILD_HINT);
         if (Child(CHILD_HINT)) return;
         const FrameParam caption = TextEncodeId(TEXT_LEVEL_HINT);
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_POPUP, CHILD_HINT,

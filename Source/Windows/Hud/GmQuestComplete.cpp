@@ -13,9 +13,9 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Model/MdlApi.h"
+#include "Settings/Pref.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
-#include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCinematicEffects.h"
@@ -87,7 +87,6 @@ const char16_t* GetSimpleRewardText(const CharReward& reward) {
 }
 
 const char16_t* GetRewardsBlurb(std::span<const CharReward> rewards, bool post) {
-    if (rewards.empty()) return nullptr;
     if (rewards[0].kind == CHAR_REWARD_SIMPLE) {
         const char16_t* const blurb = GetSimpleRewardText(rewards[0]);
         if (post) CommCliPostCodedText(COMM_SYSTEM, blurb);
@@ -123,8 +122,9 @@ public:
             if (complete.gained & COMPLETION_FLAG_SECONDARY)
                 CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_SECONDARY));
         }
-        ShowText(QUEST_COMPLETE_REWARDS,
-                 GetRewardsBlurb({complete.rewards, complete.rewardCount}, msgId != UI_MSG_QUEST_COMPLETE));
+        if (complete.rewardCount)
+            ShowText(QUEST_COMPLETE_REWARDS,
+                     GetRewardsBlurb({complete.rewards, complete.rewardCount}, msgId != UI_MSG_QUEST_COMPLETE));
     }
 
 private:

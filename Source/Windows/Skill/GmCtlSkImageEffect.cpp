@@ -297,7 +297,7 @@ private:
         ASSERT(requirements.providedComboLink <= SKILL_LINK_NONE);
         ASSERT(requirements.requiredComboLink <= SKILL_LINK_NONE);
         ASSERT(requirements.requiredWeaponType <= SKILL_STIPULATIONS_WEAPON_TYPES);
-        if (std::exchange(m_shown, requirements) != requirements) Redraw();
+        if (std::exchange(m_shown, requirements) != requirements) CUiCtl::Redraw();  // the marks have another layer
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (m_shown.hasFailed) COverlay::OnFrameDraw(draw);

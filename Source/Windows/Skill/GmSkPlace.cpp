@@ -107,8 +107,9 @@ private:
         const FrameId borderId = FrameCreate(m_frameId, 0, GM_SK_PLACE_BORDER, UiCtlPanelProc, {}, u"IconBorder");
         FrameSetMouseFlags(borderId, 0, FRAME_ALL_FLAGS);
         FrameSetLayer(borderId, -1);
-        FrameSendMsg(FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, GM_SK_PLACE_NEW_SKILL, GmCtlSkImageProc),
-                     GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, skillId);
+        const FrameId newId =
+            FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, GM_SK_PLACE_NEW_SKILL, GmCtlSkImageProc, {}, u"SkillIconNew");
+        FrameSendMsg(newId, GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, skillId);
         for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
             const std::u16string name = std::u16string(u"SkillIcon") + static_cast<char16_t>(u'1' + slot);
             FrameCreate(m_frameId, 0, GM_SK_PLACE_FIRST_SLOT + static_cast<i32>(slot), GmSkPlaceSlotProc, {},
@@ -131,10 +132,13 @@ private:
         if (m_slot != NO_SLOT) FrameSendMsg(Slot(m_slot), GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_5, false);
         m_slot = slot;
         FrameSendMsg(Slot(slot), GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_5, true);
+        constexpr f32 GAP = 2;
         Coord2f position;
-        Size2f size;
-        FrameGetGeometry(Slot(slot), &position, &size);
-        FrameSetRect(Child(GM_SK_PLACE_NEW_SKILL), {position.x, position.y + size.height + 2}, size);
+        Size2f slotSize, size;  // the slot is magnified as a rule
+        FrameGetGeometry(Slot(slot), &position, &slotSize);
+        FrameGetGeometry(Child(GM_SK_PLACE_NEW_SKILL), nullptr, &size);
+        FrameMove(Child(GM_SK_PLACE_NEW_SKILL), {position.x + (slotSize.width - size.width) / 2,
+                                                 position.y + (slotSize.height + size.height) / 2 + GAP});
         FrameShow(Child(GM_SK_PLACE_NEW_SKILL), true);
         Enable(GM_SK_PLACE_EQUIP, true);
     }

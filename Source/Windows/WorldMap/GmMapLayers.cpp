@@ -13,6 +13,7 @@
 #include "Graphics/GrTexture.h"
 #include "Image/GrImage.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstWorldMap.h"
 #include "Ui/Core/UiTip.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmWorld.h"
@@ -324,7 +325,7 @@ public:
     explicit CMapObserverLayer(CMapWindowView& view)
         : CMapPointsLayer(view, DOT_RADIUS),
           m_dots(UiLoadTexture(UI_FILE_DOTS), {GR_TEXOP_BLEND, UI_TEX_VERTEX_COLOR}),
-          m_ring(UiCreateSprite(FILE_RINGS, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM})) {
+          m_ring(UiCreateSprite(FILE_TARGET_RING, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM})) {
         constexpr GrColor YELLOW = 0xFFFFFF00;
         GrModelSetColor(m_ring, YELLOW);
         FrameSubscribeMsg(view.frameId, UI_MSG_VIEW_AGENT_CHANGED);
@@ -351,7 +352,6 @@ public:
     }
 
 private:
-    static constexpr u32 FILE_RINGS = 50466;
     static constexpr f32 DOT_RADIUS = 7;
 
     struct Category {
