@@ -136,9 +136,11 @@ Coord2f MathPolygonCenter2d(std::span<const Coord2f> polygon, f32* radiusSq) {
     *radiusSq = 0;
     if (polygon.empty()) return {};
     Coord2f center;
-    for (const Coord2f point : polygon) center = center + point;
+    for (const Coord2f point : polygon)
+        center = center + point;
     center = center * (1 / static_cast<f32>(polygon.size()));
-    for (const Coord2f point : polygon) *radiusSq = std::max(*radiusSq, MathDot(point - center, point - center));
+    for (const Coord2f point : polygon)
+        *radiusSq = std::max(*radiusSq, MathDot(point - center, point - center));
     return center;
 }
 
@@ -206,6 +208,30 @@ bool MathSweepSphereTriangle(const Coord3f& centre, f32 radius, const Coord3f& d
     if (t >= maxDistance) return false;
     *distance = t;
     return true;
+}
+
+bool MathTriangleInDisc(f32 radius, const Coord3f& a, const Coord3f& b, const Coord3f& c, f32* z) {
+    *z = INFINITY;
+    for (const auto& [from, to] : {std::pair(&a, &b), std::pair(&b, &c), std::pair(&c, &a)}) {
+        const Coord2f start = {from->x, from->y};
+        if (MathDot(start, start) < radius * radius) *z = std::min(*z, from->z);
+        f32 t1, t2;
+        if (MathIntersectLineCircle2d({0, 0, radius}, start, Coord2f{to->x, to->y} - start, &t1, &t2))
+            for (const f32 t : {t1, t2})
+                if (t >= 0 && t <= 1) *z = std::min(*z, from->z + t * (to->z - from->z));
+    }
+
+    // Inside the triangle nothing lies higher than where its plane meets the rim.
+    const Coord3f normal = MathCross(b - a, c - a);
+    const Coord2f uphill = MathNormalize(Coord2f{normal.x, normal.y}) * std::copysign(radius, normal.z);
+    for (const Coord2f& point : {uphill, Coord2f{}}) {
+        const Coord2f toA = Coord2f{a.x, a.y} - point, toB = Coord2f{b.x, b.y} - point, toC = Coord2f{c.x, c.y} - point;
+        const f32 ofA = MathCross(toB, toC), ofB = MathCross(toC, toA), ofC = MathCross(toA, toB);
+        const f32 sum = ofA + ofB + ofC;
+        if (sum && ofA * sum >= 0 && ofB * sum >= 0 && ofC * sum >= 0)
+            *z = std::min(*z, (ofA * a.z + ofB * b.z + ofC * c.z) / sum);
+    }
+    return *z < INFINITY;
 }
 
 void ColorHslToRgb(f32 h, f32 s, f32 l, f32* r, f32* g, f32* b) {

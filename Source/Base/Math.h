@@ -155,6 +155,8 @@ Coord3f MathTriangleNearestEdgePoint(const Coord3f& p, const Coord3f& a, const C
 // doesn't within maxDistance.
 bool MathSweepSphereTriangle(const Coord3f& centre, f32 radius, const Coord3f& direction, f32 maxDistance,
                              const Coord3f& a, const Coord3f& b, const Coord3f& c, f32* distance);
+// The smallest z of the triangle's points within the radius around the z axis; false when it has none there.
+bool MathTriangleInDisc(f32 radius, const Coord3f& a, const Coord3f& b, const Coord3f& c, f32* z);
 
 // ---- Colours ----
 // All components from 0 to 1.

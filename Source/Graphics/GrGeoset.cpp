@@ -63,11 +63,11 @@ bool TouchesBounds(const GrBounds& bounds, const Coord3f& origin, const Coord3f&
            clip(origin.z, direction.z, bounds.minimum.z, bounds.maximum.z);
 }
 
-// Calls hit(first index, distance) for every triangle, seen from either side, that a ray or a moving sphere
-// touches in world space within the distance, which `hit` may narrow.
-template <class Hit>
-void Sweep(const CGrGeoset& geoset, const GrMatrix* groupMatrices, const Coord3f& origin, const Coord3f& direction,
-           f32 radius, const f32& distance, Hit hit) {
+// Calls visit(first index, a, b, c) for the triangles in world space, unless a ray, or a sphere that moves along it,
+// stays clear of all of them.
+template <class Visit>
+void ForTriangles(const CGrGeoset& geoset, const GrMatrix* groupMatrices, const Coord3f& origin,
+                  const Coord3f& direction, f32 radius, f32 distance, Visit visit) {
     const CGrVertices& vertices = *geoset.m_vertices;
     GrBounds bounds = GR_BOUNDS_EMPTY;
     for (u32 group = 0; group < vertices.m_groups.size(); ++group)
@@ -78,22 +78,33 @@ void Sweep(const CGrGeoset& geoset, const GrMatrix* groupMatrices, const Coord3f
     s_world.SetCount(vertices.m_count);
     for (u32 i = 0; i < vertices.m_count; ++i)
         s_world[i] = GrMatrixTransformPoint(groupMatrices[vertices.GetGroup(i)], vertices.GetPosition(i));
-    for (u32 i = 0; i + 2 < geoset.m_indexCount; i += 3) {
-        const Coord3f& a = s_world[geoset.m_indices[i]];
-        const Coord3f& b = s_world[geoset.m_indices[i + 1]];
-        const Coord3f& c = s_world[geoset.m_indices[i + 2]];
-        f32 t;
-        const bool touched = radius ? MathSweepSphereTriangle(origin, radius, direction, distance, a, b, c, &t) ||
-                                          MathSweepSphereTriangle(origin, radius, direction, distance, c, b, a, &t)
-                                    : IntersectRay(origin, direction, a, b, c, distance, &t);
-        if (touched) hit(i, t);
-    }
+    const u16* indices = geoset.m_indices;
+    for (u32 i = 0; i + 2 < geoset.m_indexCount; i += 3)
+        visit(i, s_world[indices[i]], s_world[indices[i + 1]], s_world[indices[i + 2]]);
 }
 
 const GrMatrix* CurrentWorldForGroups(const CGrGeoset& geoset) {
     static std::vector<GrMatrix> s_matrices;
     s_matrices.assign(geoset.GetGroups().size(), *GrTransformGetCurrent(GR_TRANSFORM_WORLD));
     return s_matrices.data();
+}
+
+// Calls hit(first index, distance) for every triangle with a part within the radius around the ray; the distance is
+// that of the part's first point.
+template <class Hit>
+void Probe(const CGrGeoset& geoset, const Coord3f& origin, const Coord3f& direction, f32 radius, f32 distance,
+           Hit hit) {
+    const Coord3f aside = std::fabs(direction.x) < 0.5f ? Coord3f{1, 0, 0} : Coord3f{0, 1, 0};
+    const Coord3f right = MathNormalize(MathCross(direction, aside)), up = MathCross(direction, right);
+    const auto see = [&](const Coord3f& point) {
+        const Coord3f p = point - origin;
+        return Coord3f{MathDot(p, right), MathDot(p, up), MathDot(p, direction)};
+    };
+    ForTriangles(geoset, CurrentWorldForGroups(geoset), origin, direction, radius, distance,
+                 [&](u32 first, const Coord3f& a, const Coord3f& b, const Coord3f& c) {
+                     f32 t;
+                     if (MathTriangleInDisc(radius, see(a), see(b), see(c), &t) && t >= 0) hit(first, t);
+                 });
 }
 
 HGrGeoset Create(u32 vertexCount, u32 fvf, const void* vertices, u32 indexCount, const u16* indices,
@@ -160,10 +171,13 @@ void GrGeosetGetVertices(const CGrGeoset* geoset, u32* vertexCount, const void**
 bool GrGeosetSweep(const CGrGeoset& geoset, const GrMatrix* groupMatrices, const Coord3f& origin,
                    const Coord3f& direction, f32 radius, f32* distance) {
     bool found = false;
-    Sweep(geoset, groupMatrices, origin, direction, radius, *distance, [&](u32, f32 t) {
-        *distance = t;
-        found = true;
-    });
+    ForTriangles(geoset, groupMatrices, origin, direction, radius, *distance,
+                 [&](u32, const Coord3f& a, const Coord3f& b, const Coord3f& c) {  // from either side
+                     found |= radius
+                                  ? MathSweepSphereTriangle(origin, radius, direction, *distance, a, b, c, distance) ||
+                                        MathSweepSphereTriangle(origin, radius, direction, *distance, c, b, a, distance)
+                                  : IntersectRay(origin, direction, a, b, c, *distance, distance);
+                 });
     return found;
 }
 
@@ -211,13 +225,16 @@ bool GrGeosetIntersect(HGrGeoset geoset, const Coord3f& origin, const Coord3f& d
 
 bool GrGeosetIntersectDown(HGrGeoset geoset, const Coord3f& origin, const Coord3f& direction, f32 radius,
                            f32* distance) {
-    return GrGeosetIntersect(geoset, origin, direction, radius, distance);
+    const f32 limit = *distance;
+    Probe(*GrGeosetFromHandle(geoset), origin, direction, radius, limit,
+          [&](u32, f32 t) { *distance = std::min(*distance, t); });
+    return *distance < limit;
 }
 
 void GrGeosetCollect(HGrGeoset geoset, const Coord3f& point, const Coord3f& direction, f32 radius,
                      TArray<Coord3f>* vertices) {
     const CGrGeoset& ptr = *GrGeosetFromHandle(geoset);
-    Sweep(ptr, CurrentWorldForGroups(ptr), point, direction, radius, INFINITY, [&](u32 first, f32) {
+    Probe(ptr, point, direction, radius, INFINITY, [&](u32 first, f32) {
         for (u32 i = 0; i < 3; ++i)
             vertices->Add(ptr.m_vertices->GetPosition(ptr.m_indices[first + i]));
     });

@@ -28,8 +28,9 @@ void GrGeosetSetIndices(HGrGeoset geoset, u32 indexCount, const u16* indices, u3
 // Triangles, placed by the current world matrix, against a ray or, with a radius, a sphere that moves along it.
 // A hit within `distance` narrows it.
 bool GrGeosetIntersect(HGrGeoset geoset, const Coord3f& origin, const Coord3f& direction, f32 radius, f32* distance);
+// For heights, along (0, 0, 1): the distance of the first point within the radius, not of a sphere's centre there.
 bool GrGeosetIntersectDown(HGrGeoset geoset, const Coord3f& origin, const Coord3f& direction, f32 radius,
-                           f32* distance);  // for height queries along (0, 0, 1)
+                           f32* distance);
 // Appends the three vertices, as they are stored, of every triangle that the endless ray or sphere touches.
 void GrGeosetCollect(HGrGeoset geoset, const Coord3f& point, const Coord3f& direction, f32 radius,
                      TArray<Coord3f>* vertices);

@@ -94,6 +94,28 @@ TEST(Math, SweepsASphereOntoATriangle) {
     }
 }
 
+TEST(Math, FindsTheHighestPointOfATriangleInADisc) {  // up is -z
+    struct {
+        Coord3f a, b, c;
+        std::optional<f32> top;  // within 5 of the middle
+    } const rows[] = {
+        {{-99, -99, 7}, {99, -99, 7}, {0, 99, 7}, 7},
+        {{-99, -99, -99}, {99, -99, 99}, {0, 99, 0}, -5},  // a slope: on the rim
+        {{-3, -99, -99}, {-3, 99, -99}, {99, 0, 3}, -99},  // it ends before the rim
+        {{-1, 0, -3}, {1, 0, 3}, {0, 1, 0}, -3},           // all of it
+        {{3, -99, -10}, {3, 99, -10}, {3, 0, 99}, -10},    // a wall
+        {{6, -99, -10}, {6, 99, -10}, {99, 0, -10}, {}},
+    };
+    for (const auto& row : rows)
+        for (const auto& [b, c] : {std::pair(row.b, row.c), std::pair(row.c, row.b)}) {  // from either side
+            f32 z;
+            ASSERT_EQ(MathTriangleInDisc(5, row.a, b, c, &z), row.top.has_value());
+            if (row.top) {
+                EXPECT_NEAR(z, *row.top, 1e-3f);
+            }
+        }
+}
+
 TEST(Math, SmoothsTowardsAGoal) {
     EXPECT_NEAR(std::fabs(MathSmoothAngle(-3.1f, 3.1f, 5, 0.1f)), MATH_PI, 0.001f);  // through pi, not through 0
     EXPECT_NEAR(MathWrapAngle(100), 100 - 32 * MATH_PI, 1e-4f);

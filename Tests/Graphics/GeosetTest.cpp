@@ -47,7 +47,7 @@ TEST(Geoset, RaysAndSpheresHit) {
     distance = INFINITY;
     EXPECT_FALSE(GrGeosetIntersectDown(box, {100, 2.5f, -12000}, {0, 0, 1}, 0, &distance));
     EXPECT_TRUE(GrGeosetIntersectDown(box, {100, 2.5f, -12000}, {0, 0, 1}, 1, &distance));
-    EXPECT_NEAR(distance, 12000 - 2 - std::sqrt(0.75f), 1);
+    EXPECT_NEAR(distance, 12000 - 2, 1e-2f);  // how high it is there, not where the sphere stops
     HandleClose(box);
 }
 

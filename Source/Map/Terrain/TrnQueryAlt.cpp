@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "Map/Terrain/TrnQuery.h"
@@ -20,45 +19,15 @@ public:
     bool isNormalWanted = false;
 
     bool Touch(const Coord3f& a, const Coord3f& b, const Coord3f& c, bool isCounted = true) {
-        f32 highest = NOTHING;
-        const f32 radiusSq = m_radius * m_radius;
-        for (const Coord3f& point : {a, b, c})
-            if (point.x * point.x + point.y * point.y < radiusSq) highest = std::min(highest, point.z);
-        if (m_radius > 0)
-            for (const auto& [from, to] : {std::pair(&a, &b), std::pair(&b, &c), std::pair(&c, &a)})
-                highest = std::min(highest, TouchEdge(*from, *to));
-        const auto isInside = [&](const Coord2f& point) {
-            for (const auto& [from, to] : {std::pair(&a, &b), std::pair(&b, &c), std::pair(&c, &a)})
-                if (MathCross(Coord2f{to->x - from->x, to->y - from->y}, point - Coord2f{from->x, from->y}) > 0)
-                    return false;
-            return true;
-        };
-        if (highest == NOTHING && !isInside({})) return false;
+        f32 highest;
+        if (!MathTriangleInDisc(m_radius, a, b, c, &highest)) return false;
         if (!isCounted) return true;
-
-        const Coord3f up = MathNormalize(MathCross(c - b, a - b));
-        const Coord2f slope = {-up.x / up.z, -up.y / up.z};  // how z changes along x and y
-        const f32 steepness = std::sqrt(MathDot(slope, slope));
-        const Coord2f rim = steepness > 0 ? slope * (-m_radius / steepness) : Coord2f{};
-        if (isInside(rim)) highest = std::min(highest, a.z + MathDot(slope, rim - Coord2f{a.x, a.y}));
         altitude = std::min(altitude, highest);
-        if (isNormalWanted) normal += up;
+        if (isNormalWanted) normal += MathNormalize(MathCross(c - b, a - b));
         return true;
     }
 
 private:
-    f32 TouchEdge(const Coord3f& from, const Coord3f& to) const {  // where it crosses the rim
-        const Coord2f along = {to.x - from.x, to.y - from.y}, start = {from.x, from.y};
-        const f32 lengthSq = MathDot(along, along), half = MathDot(start, along);
-        const f32 root = half * half - lengthSq * (MathDot(start, start) - m_radius * m_radius);
-        if (root < 0) return NOTHING;
-        f32 highest = NOTHING;
-        for (const f32 sign : {-1.0f, 1.0f})
-            if (const f32 t = (sign * std::sqrt(root) - half) / lengthSq; t >= 0 && t <= 1)
-                highest = std::min(highest, from.z + t * (to.z - from.z));
-        return highest;
-    }
-
     const f32 m_radius;
 };
 
