@@ -218,7 +218,7 @@ TEST_F(Gles, LaterPassesMayLieNearer) {
 
 namespace {
 
-constexpr u32 PS_1_1 = 0xFFFF0101, PS_2_0 = 0xFFFF0200, VS_1_1 = 0xFFFE0101, END = 0x0000FFFF;
+constexpr u32 PS_1_1 = 0xFFFF0101, PS_2_0 = 0xFFFF0200, PS_3_0 = 0xFFFF0300, VS_1_1 = 0xFFFE0101, END = 0x0000FFFF;
 
 constexpr u32 Register(u32 type, u32 number) {
     return 0x80000000 | (type & 7) << 28 | (type & 0x18) << 8 | number;
@@ -271,7 +271,7 @@ TEST_F(Gles, ProgramsAreTranslated) {
     constexpr GrColor texel = 0xFF4080C0;
     const Color t = ColorFrom(texel), tint = {0.25f, 0.5f, 0.75f};
     // Each leaves its result in r0 (version 1) or moves it to oC0.
-    enum { R = 0, V = 1, C = 2, T = 3, O = 8, S = 10 };
+    enum { R = 0, V = 1, C = 2, T = 3, O = 8, S = 10, B = 14, F = 17 };
     const struct {
         const char* name;
         std::vector<u32> tokens;
@@ -303,6 +303,10 @@ TEST_F(Gles, ProgramsAreTranslated) {
           To(C, 1), Bits(0.25f), Bits(0),    Bits(0), Bits(1),   0x1000026, From(7, 0), 0x3000002,
           To(R, 1), From(R, 1),  From(C, 1), 0x27,    0x2000001, To(O, 0),  From(R, 1), END},
          {0.75f, 0, 0}},
+        {"if not, the side that is seen",
+         {PS_3_0, 0x200002F, To(B, 0), 0, 0x200001F, 0x80000000, To(F, 1), 0x1000028, From(B, 0) | 0xD000000, 0x2000001,
+          To(O, 0), From(F, 1), 0x2B, END},
+         {1, 1, 1}},
     };
     GrDeviceSetMaterialConstant({}, GrMatConstGetIndex("testTint"), {tint.r, tint.g, tint.b, 1});
     const HGrTexture texture = GrBuildColorTexture(texel);

@@ -290,7 +290,7 @@ std::string CGlslTranslator::Name(u32 type, u32 number) {
             return "b" + digits;
         case REG_PIXEL_PLACE:
             if (!number) return "gl_FragCoord";
-            return "vec4(gl_FrontFacing ? 1.0 : -1.0)";
+            return "vec4(gl_FrontFacing ? -1.0 : 1.0)";  // fronts run clockwise
         default:
             Fail("has unknown register type", type);
             return {};
@@ -501,7 +501,7 @@ void CGlslTranslator::Declare() {
         DeclareInput(usage, index, number);
         return;
     }
-    if (Major() < 3) return;  // the registers say what they are
+    if (Major() < 3 || type == REG_PIXEL_PLACE) return;  // the registers say what they are
     // Between the halves of a program names go by usage.
     const u32 bit = usage == USAGE_COLOR && index < 2      ? GLSL_INPUT_COLOR << index
                     : usage == USAGE_TEXCOORD && index < 8 ? GLSL_INPUT_TEXCOORD << index
@@ -655,9 +655,13 @@ bool CGlslTranslator::Step(u32 token) {
             OpenBlock("for (int $1 = $2; $1 > 0; --$1) {", {counter, Name(REG_INTEGER, count.number)});
             break;
         }
-        case OP_IF:
-            OpenBlock("if ($1) {", {Name(REG_BOOL, ReadOperand().number)});
+        case OP_IF: {
+            const Operand condition = ReadOperand();
+            constexpr u32 MODIFIER_NOT = 13;
+            OpenBlock(condition.modifier == MODIFIER_NOT ? "if (!$1) {" : "if ($1) {",
+                      {Name(REG_BOOL, condition.number)});
             break;
+        }
         case OP_IF_COMPARE:
             CompareIf(token);
             break;
