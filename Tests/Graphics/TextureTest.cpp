@@ -83,6 +83,7 @@ TEST(Texture, KeepsItsLevelsTrue) {
 
 // Files choose the format, and not every format can take every change by itself.
 TEST(Texture, TakesEveryChangeInAnyFormat) {
+    const CRecorder recorder;
     GrTextureLimitModifications(false);
     constexpr u32 NEVER_IN_FILES = 1 << GR_FORMAT_R32F | 1 << GR_FORMAT_P8 | 1 << GR_FORMAT_INTZ | 1 << GR_FORMAT_UV88;
     for (u32 format = 0; format < GR_FORMATS; ++format) {
@@ -107,6 +108,7 @@ TEST(Texture, TakesEveryChangeInAnyFormat) {
         }
     }
     GrTextureLimitModifications(true);
+    GrDeviceEndFrame({});  // the next test has a frame of its own
 }
 
 TEST(Texture, DuplicatesChangeAlone) {
