@@ -42,7 +42,7 @@ void SetDetail(CModel* model, u32 detail) {
     if (model->m_flags2 & detail) return;
     const std::vector<MdlMesh>& meshes = model->m_geom->m_meshes;
     for (u32 i = 0; i < meshes.size(); ++i)
-        if (meshes[i].isHiddenFar) GrModelShowSubmodel(model->m_grModel, i, detail != DETAIL_COARSE);
+        if (meshes[i].isHiddenFar) ModelHideSubmodel(model, i, MODEL_HIDDEN_FAR, detail == DETAIL_COARSE);
     GrModelSetGeosets(model->m_grModel,
                       std::span(model->m_geom->m_geosets).subspan(detail / 2 * meshes.size(), meshes.size()));
     model->m_flags2 = (model->m_flags2 & ~MODEL_FLAG2_DETAIL_MASK) | detail;
@@ -51,16 +51,10 @@ void SetDetail(CModel* model, u32 detail) {
 
 // Hides submodels while `hide` holds, or shows them again.
 void Hide(CModel* model, bool hide, u32 hiddenFlag, std::size_t first, std::size_t count) {
-    if (!hide && !(model->m_flags2 & hiddenFlag)) return;
+    if (hide == static_cast<bool>(model->m_flags2 & hiddenFlag)) return;
     for (std::size_t i = first; i < first + count; ++i)
-        GrModelShowSubmodel(model->m_grModel, static_cast<u32>(i), !hide);
-    if (hide) {
-        model->m_flags2 |= hiddenFlag;
-        return;
-    }
-    model->m_flags2 &= ~hiddenFlag;
-    model->m_visibility = 0xFFFFFFFF;  // some may be hidden by their tracks
-    model->m_flags |= MODEL_FLAG_DIRTY;
+        ModelHideSubmodel(model, static_cast<u32>(i), MODEL_HIDDEN_BY_CALLER, hide);
+    model->m_flags2 ^= hiddenFlag;
 }
 
 void UpdateDetail(CModel* model, u32 flags) {
@@ -114,6 +108,10 @@ void SetRootTransform(CModel* model, const GrMatrix& world) {
 
 // ---- The impostor ----
 
+void EndCrossFade(CModel* model) {
+    if (model->m_opacity != model->m_targetOpacity) ModelSetCurrentOpacity(model, model->m_targetOpacity);
+}
+
 // True when the picture alone is shown.
 bool ShowImpostor(CModel* model, ModelList* grModels, u32 flags) {
     const MdlView& view = ModelGetView();
@@ -121,11 +119,10 @@ bool ShowImpostor(CModel* model, ModelList* grModels, u32 flags) {
     bool handled = false;
     const bool hasPicture =
         ImpostorSelect(model->m_impostor, view.position, model->m_impostorDistanceSq, s_clock, flags, &handled);
-    if (handled && !ImpostorGetFade(model->m_impostor)) {
-        ModelSetCurrentOpacity(model, model->m_targetOpacity);
+    if (!hasPicture || !ImpostorGetFade(model->m_impostor)) {
+        if (handled) EndCrossFade(model);
         return false;
     }
-    if (!hasPicture) return false;
     if (!(model->m_flags2 & MODEL_FLAG2_WAS_READY) && !ModelMaterialsReady(model)) return false;
     if (!grModels) return true;
 
@@ -162,8 +159,8 @@ void UpdateOpacity(CModel* model) {
             model->m_flags2 &= ~MODEL_FLAG2_FADING_IN;
             ModelSetCurrentOpacity(model, target);
         }
-    } else if (target != model->m_opacity && (!model->m_impostor || ImpostorGetFade(model->m_impostor) == -1)) {
-        ModelSetCurrentOpacity(model, target);
+    } else if (!model->m_impostor || ImpostorGetFade(model->m_impostor) == -1) {
+        EndCrossFade(model);
     }
 }
 
@@ -257,8 +254,8 @@ void ModelSetTargetOpacity(CModel* model, u32 opacity) {
 }
 
 void ModelSetCurrentOpacity(CModel* model, u32 opacity) {
-    if (!(model->m_flags & MODEL_FLAG_LOADED) || opacity == model->m_opacity) return;
-    const bool changesSet = opacity == 255 || model->m_opacity == 255;
+    if (!(model->m_flags & MODEL_FLAG_LOADED)) return;
+    const bool changesSet = (opacity == 255) != (model->m_opacity == 255);
     model->m_opacity = opacity;
     if (changesSet) ModelBindMaterials(model);
     model->m_flags |= MODEL_FLAG_DIRTY | MODEL_FLAG_COLORS_DIRTY;
@@ -298,7 +295,7 @@ u32 ModelAnimate(HModel model, f32 seconds, ModelList* grModels, u32 flags) {
     CModel* ptr = ModelFromHandle(model);
     if (ptr->m_flags & MODEL_FLAG_IMPOSTOR && ModelImpostorsEnabled()) {
         if (s_suspendImpostors)
-            ModelSetCurrentOpacity(ptr, ptr->m_targetOpacity);
+            EndCrossFade(ptr);
         else if (ShowImpostor(ptr, grModels, flags))
             return 1;
     }

@@ -10,6 +10,8 @@ void ModelSetCurrentOpacity(CModel* model, u32 opacity);
 GrColor ModelGetBaseColor(const CModel* model);  // with the current opacity
 const MdlMtls* ModelGetShownMtls(const CModel* model);
 
+// A submodel is drawn as long as nothing hides it.
+void ModelHideSubmodel(CModel* model, u32 index, EModelHidden reason, bool isHidden);
 // After the pose: colours, material constants and the visibility of parts, as the tracks tell.
 void ModelAnimateLooks(CModel* model);
 

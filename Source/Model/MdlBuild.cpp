@@ -223,7 +223,11 @@ void ModelBuild(CModel* model) {
     BuildMaterials(model);
     model->m_grModel = BuildRendererModel(model);
     if (model->m_opacity != 255) ModelBindMaterials(model);
-    model->m_flags2 = (model->m_flags2 & ~(MODEL_FLAG2_DETAIL_MASK | MODEL_FLAG2_CLOTH_LOW_DETAIL)) | 1;
+    model->m_visibility = 0xFFFFFFFF;
+    model->m_hidden.assign(geometry->m_submodelMtls.size(), 0);
+    model->m_flags2 &= ~(MODEL_FLAG2_DETAIL_MASK | MODEL_FLAG2_CLOTH_LOW_DETAIL | MODEL_FLAG2_CLOUDS_HIDDEN |
+                         MODEL_FLAG2_MESHES_HIDDEN);
+    model->m_flags2 |= 1;
     if (model->m_flags & MODEL_CREATE_SHOW_AT_ONCE) model->m_flags2 |= MODEL_FLAG2_WAS_READY;
     GrModelSetTag(model->m_grModel, ExtractArchiveFileId(skeleton->m_name.c_str()) |
                                         (geometry->m_name.empty() ? TAG_COMPOSITE : TAG_MODEL));

@@ -174,7 +174,6 @@ void ModelSetGeometryFiles(HModel model, std::span<const char16_t* const> fileNa
     ModelSetRenderGroup(model, GR_MODEL_COMPOSITE);
     for (const MdlDeformerEntry& entry : deformers)
         ModelAddDeformer(ptr, entry.slot.sequence, 0, entry.weight, entry.slot.flags);
-    ptr->m_visibility = 0xFFFFFFFF;
     ptr->m_flags |= MODEL_FLAG_DIRTY | (ptr->m_opacity != 255 ? MODEL_FLAG_COLORS_DIRTY : 0u);
 }
 

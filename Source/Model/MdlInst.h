@@ -52,6 +52,12 @@ enum EModelFlag2 : u32 {
     MODEL_FLAG2_HAS_SPAWNED = 0x100,  // what its skeleton brings along from the start
 };
 
+enum EModelHidden : u8 {
+    MODEL_HIDDEN_BY_TRACK = 1,
+    MODEL_HIDDEN_FAR = 2,
+    MODEL_HIDDEN_BY_CALLER = 4,
+};
+
 struct MdlSlot {
     u32 flags;  // EModelPlay
     i32 time;   // on the timeline of the sequence's animation set
@@ -141,8 +147,9 @@ public:
     std::vector<HGrLightning> m_iLightnings;
     std::vector<HGrStreak> m_streaks;
     std::vector<MdlStreakEnds> m_streakEnds;
-    i32 m_cloudTicks = 0;  // not yet handed to the clouds
-    u32 m_visibility = 0xFFFFFFFF;
+    i32 m_cloudTicks = 0;           // not yet handed to the clouds
+    u32 m_visibility = 0xFFFFFFFF;  // tracks that are on
+    std::vector<u8> m_hidden;       // for each submodel, why it isn't drawn: EModelHidden
 
     // Materials.
     MdlMtls* m_iOpaqueMtls = nullptr;

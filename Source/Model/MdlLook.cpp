@@ -92,17 +92,11 @@ void AnimateParams(const CModel* model) {
 
 // ---- Visibility ----
 
-void ShowSubmodel(const CModel* model, u32 index, bool isVisible) {
-    GrModelShowSubmodel(model->m_grModel, index, isVisible);
-    if (model->m_grEffectModel && model->m_flags & MODEL_FLAG_POSE_EFFECT_MODEL)
-        GrModelShowSubmodel(model->m_grEffectModel, index, isVisible);
-}
-
 void Show(CModel* model, const MdlFileVisObject& object, bool isVisible) {
     switch (object.type) {
         case MODEL_VIS_SUBMODEL:
         case MODEL_VIS_SUBMODEL_2:
-            return ShowSubmodel(model, object.index, isVisible);
+            return ModelHideSubmodel(model, object.index, MODEL_HIDDEN_BY_TRACK, !isVisible);
         case MODEL_VIS_LIGHT:
             return (isVisible ? GrLightEnable : GrLightDisable)(model->m_lights[object.index]);
         case MODEL_VIS_CLOUD:
@@ -112,7 +106,7 @@ void Show(CModel* model, const MdlFileVisObject& object, bool isVisible) {
             if (object.index < model->m_actionPoints.size()) model->m_actionPoints[object.index].enabled = isVisible;
             return;
         case MODEL_VIS_CLOTH:
-            return ShowSubmodel(model, FirstCloth(model) + object.index, isVisible);
+            return ModelHideSubmodel(model, FirstCloth(model) + object.index, MODEL_HIDDEN_BY_TRACK, !isVisible);
         default:
             ASSERT_SWITCH(object.type);
     }
@@ -151,6 +145,14 @@ MdlMtlColor ModelGetMtlColor(const CModelGeometry& geometry, u32 materialIndex) 
     }
     const MdlBinaryMtl& mtl = geometry.m_binaryMtls.mtls[materialIndex - layeredCount];
     return {mtl.flags2, mtl.colorTrack};
+}
+
+void ModelHideSubmodel(CModel* model, u32 index, EModelHidden reason, bool isHidden) {
+    u8& reasons = model->m_hidden[index];
+    reasons = isHidden ? reasons | reason : reasons & ~reason;
+    GrModelShowSubmodel(model->m_grModel, index, !reasons);
+    if (model->m_grEffectModel && model->m_flags & MODEL_FLAG_POSE_EFFECT_MODEL)
+        GrModelShowSubmodel(model->m_grEffectModel, index, !reasons);
 }
 
 void ModelAnimateLooks(CModel* model) {

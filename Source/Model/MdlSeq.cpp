@@ -76,7 +76,7 @@ bool AdvanceSlot(CModel* model, MdlSlot* slot, i32 ticks) {
     const i32 loopStart = s.start + s.loopStart;
     slot->time = Wrap(time, loopStart, s.end);
     fire(old, s.end);
-    fire(loopStart, slot->time);
+    if (time != s.end) fire(loopStart, slot->time);
     return true;
 }
 

@@ -239,6 +239,29 @@ TEST_F(Animation, VisibilityTracksShowAndHideParts) {
     }
 }
 
+TEST_F(Animation, APartIsDrawnWhenNothingHidesIt) {
+    StoredModel model = MakePost();
+    model.visTracks = {{.times = {100}, .objects = {{MODEL_VIS_SUBMODEL, 1}}}};
+    const ModelHolder post(Make(model));
+    post->m_geom->m_meshes[1].isHiddenFar = true;
+    ModelPlaySequence(post, POST_BEND, MODEL_PLAY_NO_BLEND);
+    const auto countParts = [&](i32 time, u32 flags, f32 distance) {
+        ModelSetView({distance, 0, 0}, {-1, 0, 0});
+        post->m_main.time = time;
+        Animate(post, 0, flags);
+        return GetColors(post.ptr).size();
+    };
+    EXPECT_EQ(countParts(100, 0, 0), 2u);
+    EXPECT_EQ(countParts(50, MODEL_ANIMATE_HIDE_MESHES, 0), 0u);
+    EXPECT_EQ(countParts(100, MODEL_ANIMATE_HIDE_MESHES, 0), 0u);  // its track alone can't show it
+    EXPECT_EQ(countParts(50, 0, 0), 1u);
+    EXPECT_EQ(countParts(100, 0, 50000), 1u);
+    EXPECT_EQ(countParts(50, 0, 50000), 1u);
+    EXPECT_EQ(countParts(50, 0, 0), 1u);  // nor the way back
+    EXPECT_EQ(countParts(100, 0, 0), 2u);
+    ModelSetView({}, {0, 1, 0});
+}
+
 TEST_F(Animation, OpacityReachesColoursAndFollowers) {
     const ModelHolder post(Make(MakePost())), child(Make(MakePost())), other(Make(MakePost()));
     ModelLink(post, POST_TIP, child, 0);
@@ -296,6 +319,10 @@ TEST_F(Animation, SequencesSpawnModels) {
     EXPECT_EQ(model->m_childCount, 0);
     Animate(model, 0.02f);
     EXPECT_EQ(model->m_childCount, 1);
+    const ModelHolder exact(Make(post));
+    ModelPlaySequence(exact, POST_BEND, MODEL_PLAY_NO_BLEND);
+    Animate(exact, 1);  // to its very end
+    EXPECT_EQ(exact->m_childCount, 1);
 
     StoredModel endless = MakePost();  // brings itself along
     endless.linkPointId = POST_TIP;
