@@ -131,10 +131,10 @@ void OsSetAdapterInfo(const OsAdapterInfo& info) {
     s_adapter = info;
 }
 
-void OsSetSoundInfo(const char* device, const char* driver, u32 a, u32 b, u32 c) {
+void OsSetSoundInfo(const char* device, const char* driver, u32 channels2d, u32 channels3d, u32 eaxLevel) {
     StrCopy(s_sound.device, device, sizeof s_sound.device);
     StrCopy(s_sound.driver, driver, sizeof s_sound.driver);
-    s_sound.word = (b << 12 | a) << 4 | c;
+    s_sound.word = (channels3d << 12 | channels2d) << 4 | eaxLevel;
 }
 
 u32 OsLocaleGetLanguage() {

@@ -60,7 +60,7 @@ struct OsAdapterInfo {
     char text2[16];
 };
 void OsSetAdapterInfo(const OsAdapterInfo& info);  // by the graphics device
-void OsSetSoundInfo(const char* device, const char* driver, u32 a, u32 b, u32 c);
+void OsSetSoundInfo(const char* device, const char* driver, u32 channels2d, u32 channels3d, u32 eaxLevel);
 
 u32 OsLocaleGetLanguage();                          // the program language that suits the user
 i32 OsLocaleGetRegion();                            // 0 North America, 1 Korea, -1 elsewhere

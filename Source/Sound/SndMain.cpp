@@ -180,8 +180,8 @@ void SndInit(u32 seed) {
         fade.SetLevel(1);
     if (s_deviceChoice == SND_DEVICE_NONE) return;
     if (!StartDevice(false, "Sound failed to init", "Sound decode thread failed to init")) return;
-    OsSetSoundInfo(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->GetEaxLevel(),
-                   s_device->Get2dChannelCount(), s_device->Get3dChannelCount());
+    OsSetSoundInfo(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->Get2dChannelCount(),
+                   s_device->Get3dChannelCount(), s_device->GetEaxLevel());
     SndSetMusicState(0, 0);
     SndSetMusicContext(0);
 }

@@ -290,8 +290,15 @@ void CSoundImp::StartScript(HSndScriptCode code) {
 
 void CSoundImp::RunScripts() {
     const u32 now = SndGetTimeMs();
-    for (CSoundImp* sound; (sound = s_scripts.Root());) {
-        if (static_cast<i32>(static_cast<u32>(sound->m_nextRun.GetPriority()) - now) > 0) return;
+    const auto getDelay = [now](const CSoundImp* sound) {
+        return static_cast<i32>(static_cast<u32>(sound->m_nextRun.GetPriority()) - now);
+    };
+    std::vector<CSoundImp*> due;  // what they start waits for the next update: one may start itself
+    for (u32 i = 0; i < s_scripts.Count(); ++i)
+        if (getDelay(s_scripts.ElementAt(i)) <= 0) due.push_back(s_scripts.ElementAt(i));
+    std::ranges::stable_sort(due, {}, getDelay);
+    for (CSoundImp* sound : due) {
+        if (sound->m_isDestroyed) continue;
         const u32 wait = SndScriptRun(sound->m_context);
         if (sound->m_isDestroyed) continue;  // by what it called
         if (SndScriptTakeEnvironmentChanged(sound->m_context)) s_environments.Link(sound);

@@ -233,11 +233,11 @@ private:
         if (!device->GetPlayPosition(m_result.sound, &playPos)) return true;
         const u32 free = (playPos + ring - m_writePos) % ring;
         if (free <= m_chunkBytes + RING_GAP) return true;
-        const u32 bytes = (free - RING_GAP) / m_chunkBytes * m_chunkBytes;
-        const bool reachesEnd = m_writePos + bytes >= ring;
-        if (!Write(bytes)) return false;
-        if (!m_isAtEnd || !reachesEnd) return true;
-        device->StopLooping(m_result.sound);  // the rest of the ring is played, and silence behind the data
+        if (!Write((free - RING_GAP) / m_chunkBytes * m_chunkBytes)) return false;
+        // It stops where the ring ends, once that lies in the silence behind the data.
+        const u32 untilEnd = ring - playPos, written = (m_writePos + ring - playPos) % ring;
+        if (!m_isAtEnd || written < untilEnd || written > untilEnd + m_silence) return true;
+        device->StopLooping(m_result.sound);
         return false;
     }
     bool Write(u32 bytes) {
@@ -246,7 +246,8 @@ private:
         if (!device->LockSound(m_result.sound, m_writePos, bytes, &lock)) return false;
         const u32 written = Fill(lock.first) + Fill(lock.second);
         device->UnlockSound(m_result.sound, lock, written);
-        m_writePos = (m_writePos + written) % m_result.bytes;
+        m_writePos = (m_writePos + bytes) % m_result.bytes;
+        m_silence += bytes - written;
         return true;
     }
     u32 Fill(std::span<u8> area) {
@@ -260,6 +261,7 @@ private:
     CSndFilter* m_filter;
     u32 m_chunkBytes = 0;
     u32 m_writePos = 0;
+    u32 m_silence = 0;  // bytes of it behind the data
     bool m_isAtEnd = false;
 };
 

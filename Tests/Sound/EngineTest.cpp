@@ -19,11 +19,11 @@ static std::vector<u8> ToProfile(const std::u16string& text) {
 }
 
 // Each frame of the tone at ten times its bit rate: a file that is long enough to be streamed.
-static std::vector<u8> MakeLongFile(u32 repeats) {
+static std::vector<u8> MakeLongFile(u32 frames) {
     constexpr u32 FRAME = 104, BIG_FRAME = 1044;
     const std::vector<u8> tone = ReadFixture("Tone.mp3");
     std::vector<u8> file;
-    for (u32 repeat = 0; repeat < repeats; ++repeat)
+    while (file.size() < frames * BIG_FRAME)
         for (std::size_t at = 0; at + FRAME <= tone.size(); at += FRAME + (tone[at + 2] >> 1 & 1)) {
             const std::size_t first = file.size();
             file.insert(file.end(), tone.begin() + static_cast<std::ptrdiff_t>(at),
@@ -31,6 +31,7 @@ static std::vector<u8> MakeLongFile(u32 repeats) {
             file.resize(first + BIG_FRAME);
             file[first + 2] = static_cast<u8>((file[first + 2] & 0x0D) | 0xE0);
         }
+    file.resize(frames * BIG_FRAME);
     return file;
 }
 
@@ -46,23 +47,30 @@ static void LetStreamsRefill(const char16_t* path) {
 }
 
 TEST(SoundEngine, StreamsLongFilesToTheirEnd) {
-    CSoundStage stage;
-    constexpr u32 REPEATS = 14, FRAMES = 21, MS = REPEATS * FRAMES * 1152 * 10 / 441;
-    const std::u16string tone = stage.Write("Tone", MakeLoop());
-    const HSound sound = SndPlay(stage.Write("Long", MakeLongFile(REPEATS)), 1);
-    ASSERT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_STREAMS); }));
-    const f32 loudness = stage.Play(1000).left;
-    EXPECT_GT(loudness, 0.1f);
-    for (u32 ms = 1000; ms + 1000 < MS; ms += 1000) {
+    for (const u32 frames : {294u, 304u, 308u}) {  // the ring has 152: to its middle, its end, and just beyond
+        SCOPED_TRACE(frames);
+        CSoundStage stage;
+        const u32 length = frames * 1152 * 10 / 441;
+        const std::u16string tone = stage.Write("Tone", MakeLoop());
+        const HSound sound = SndPlay(stage.Write("Long", MakeLongFile(frames)), 1);
+        ASSERT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_STREAMS); }));
+        const f32 loudness = stage.Play(1000).left;
+        EXPECT_GT(loudness, 0.1f);
+        for (u32 ms = 1000; ms + 1000 < length; ms += 1000) {
+            LetStreamsRefill(tone.c_str());
+            EXPECT_NEAR(stage.Play(1000).left, loudness, 0.02f) << ms;
+            EXPECT_TRUE(SndIsPlaying(sound)) << ms;
+        }
         LetStreamsRefill(tone.c_str());
-        EXPECT_NEAR(stage.Play(1000).left, loudness, 0.02f) << ms;
-        EXPECT_TRUE(SndIsPlaying(sound)) << ms;
+        stage.Play(1100);
+        for (u32 seconds = 0; seconds < 4 && SndIsPlaying(sound); ++seconds) {  // the rest of the ring
+            LetStreamsRefill(tone.c_str());
+            EXPECT_LT(stage.Play(1000).left, 0.01f);
+        }
+        EXPECT_FALSE(SndIsPlaying(sound));
+        EXPECT_EQ(SndGetStat(SND_STAT_STREAMS), 0u);
+        HandleClose(sound);
     }
-    LetStreamsRefill(tone.c_str());
-    stage.Play(1100);
-    EXPECT_FALSE(SndIsPlaying(sound));
-    EXPECT_EQ(SndGetStat(SND_STAT_STREAMS), 0u);
-    HandleClose(sound);
 }
 
 TEST(SoundEngine, LimitsTheSoundsOfACategory) {

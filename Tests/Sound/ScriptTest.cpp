@@ -71,6 +71,14 @@ TEST(SoundScript, Calculates) {
     }
 }
 
+TEST(SoundScript, MayPlayItself) {  // a little at a time
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const HSound sound = SndPlay(stage.Write("Echo", CScript().Push(0).Op({13}).GetFile({u"Echo\0", 5})), 0);
+    EXPECT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_SCRIPTS) > 3; }));
+    HandleClose(sound);
+    EXPECT_EQ(SndGetStat(SND_STAT_SCRIPTS), 0u);
+}
+
 TEST(SoundScript, PlaysWaitsAndEndsWithItsHandle) {
     CSoundStage stage(SND_DEVICE_MUTE);
     stage.Write("Tone", MakeLoop());
