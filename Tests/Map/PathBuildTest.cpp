@@ -117,3 +117,31 @@ TEST(PathBuild, JoinsSurfacesByTheirPortals) {
     EXPECT_NEAR(points[0].x, 400, 0.1f);
     PathDestroy(path);
 }
+
+TEST(PathBuild, PortalsReachNoFurtherThanOnTheOtherSide) {
+    std::vector<PathSegment> segments;
+    const auto addWall = [&](std::initializer_list<f64> ends, u16 map) {  // every other part is a door
+        for (const f64* end = ends.begin(); end + 1 != ends.end(); ++end) {
+            const auto part = static_cast<u16>(end - ends.begin());
+            segments.push_back(Segment({400, end[0]}, {400, end[1]}, map, part % 2 ? part / 2 : u16{0xFFFF}));
+        }
+    };
+    addWall({0, 300, 400, 700, 800, 1000}, 0);
+    for (const auto& [from, to] :
+         {std::pair(PathVector{0, 0}, PathVector{400, 0}), {{0, 0}, {0, 1000}}, {{0, 1000}, {400, 1000}}})
+        segments.push_back(Segment(from, to));
+    addWall({200, 250, 450, 650, 850, 900}, 1);
+    for (const auto& [from, to] :
+         {std::pair(PathVector{400, 200}, PathVector{600, 200}), {{600, 200}, {600, 900}}, {{400, 900}, {600, 900}}})
+        segments.push_back(Segment(from, to, 1));
+    CPath* const path =
+        Build(segments, {{0, 1, 5, 0}, {0, 1, 6, 0}, {1, 0, 5, 0}, {1, 0, 6, 0}}, {{{200, 500}, 0}, {{500, 500}, 1}});
+    ASSERT_TRUE(path);
+    for (u32 door = 0; door < 2; ++door) {
+        const PathPortal& portal = path->staticData.map[1].portals[door];
+        ASSERT_EQ(portal.trapezoids.size(), 1u);
+        EXPECT_NEAR(portal.trapezoids[0]->yLower, door ? 700 : 300, 0.1f);
+        EXPECT_NEAR(portal.trapezoids[0]->yUpper, door ? 800 : 400, 0.1f);
+    }
+    PathDestroy(path);
+}

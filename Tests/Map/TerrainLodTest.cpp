@@ -131,6 +131,40 @@ TEST(TerrainLod, WorkGoesOnInSmallSteps) {
         EXPECT_TRUE(chunk->model && !chunk->newGeoset && !chunk->newMaterial);
 }
 
+TEST(TerrainLod, IsThereAtOnceAfterAJump) {
+    const CPictureDevice device({64, 64});
+    const Land land = LoadLand(MakeHills({384, 384}));
+    TrnPrefsSetTexQuality(0);
+    TrnPrefsApply(*land);
+    TrnSetRange(*land, 9000);
+    TrnSetLodScale(land.get(), 10);  // as fine as it gets
+    for (const f32 x : {-15000.0f, 15000.0f}) {
+        TrnUpdateView(*land, {x, 0, -900}, {}, false);
+        u32 missing = 0;
+        for (const auto& chunk : land->chunks)
+            missing += chunk && !chunk->model;
+        EXPECT_EQ(missing, 0u);
+    }
+    TrnSetLodScale(land.get(), 1);
+    TrnPrefsSetTexQuality(2);
+}
+
+TEST(TerrainLod, DetailGoesWithTheQuality) {
+    const CPictureDevice device({64, 64});
+    const Land land = LoadLand(MakeHills({320, 320}));
+    Coord3f viewer = {0, 0, -900};
+    for (const f32 step : {0.0f, 12.0f}) {  // just beyond a border
+        viewer.x += step;
+        TrnUpdateView(*land, viewer, {}, true);
+    }
+    TrnPrefsSetTexQuality(1);
+    TrnPrefsApply(*land);
+    Finish(*land);
+    for (const auto& chunk : land->chunks)
+        EXPECT_FALSE(chunk && chunk->Has(CHUNK_FLAG_MODEL_DETAILED));
+    TrnPrefsSetTexQuality(2);
+}
+
 TEST(TerrainLod, TheDisplayedGroundIsAskedFor) {
     const CPictureDevice device({64, 64});
     const Land land = LoadLand(MakeHills());

@@ -451,7 +451,11 @@ u32 ExtentKey(u32 map, u32 number) {
 
 // An earlier path map may cover only a part of a portal.
 void CBuilder::ClipPortals(std::span<const PathBuildPortal> portals) {
+    std::vector<Trapezoid*> trapezoids;
     for (Trapezoid* t = m_trapezoids.Head(); t; t = m_trapezoids.Next(t))
+        trapezoids.push_back(t);
+    for (std::size_t i = 0; i < trapezoids.size(); ++i) {
+        Trapezoid* t = trapezoids[i];
         for (bool Trapezoid::*isPortal : {&Trapezoid::isPortalLeft, &Trapezoid::isPortalRight}) {
             const u16 index = isPortal == &Trapezoid::isPortalLeft ? t->LeftPortal() : t->RightPortal();
             if (index == PATH_PORTAL_NONE) continue;
@@ -468,12 +472,14 @@ void CBuilder::ClipPortals(std::span<const PathBuildPortal> portals) {
                 const bool wasReached = t->sink->isReached;
                 const auto [upper, lower] = SplitAt(t, point);
                 upper->sink->isReached = lower->sink->isReached = wasReached;
-                (isUpperCut ? upper : lower)->*isPortal = false;
+                trapezoids.push_back(isUpperCut ? upper : lower);  // its other side may lead somewhere, too
+                trapezoids.back()->*isPortal = false;
                 t = isUpperCut ? lower : upper;
             };
             if (hi != t->top.y) split(top, true);
             if (lo != t->bottom.y) split(bottom, false);
         }
+    }
 }
 
 void CBuilder::ListSide(Portal& portal, std::vector<Trapezoid*>& side, bool isLeft) {

@@ -96,6 +96,7 @@ u32 TrnPrefsGetReflections() {
 
 void TrnPrefsApply(CTerrain& terrain) {
     if (terrain.tex.quality == g_trnPrefs.texQuality) return;
+    TrnFlush(terrain);
     TrnTexSetQuality(terrain.tex, g_trnPrefs.texQuality);
     TrnRequestRect(terrain, terrain.update.active);
     terrain.update.isRescanWanted = true;

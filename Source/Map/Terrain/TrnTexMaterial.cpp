@@ -91,9 +91,13 @@ const std::vector<u8>& GetData(const Look& look) {
     return data;
 }
 
-// For the other displays, and for devices without programs: the ground, and one texture more.
-HGrMaterial CreateLayers(const TrnTex& tex, u32 layers, HGrTexture color, HGrTexture top, u32 topOp, u32 topFlags) {
-    const u32 ground = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V | (tex.quality < 3 ? 0 : u32{GR_TEXFLAG_ANISOTROPIC});
+// For the other displays the ground and one texture more; for devices without programs the ground alone, in the light
+// of its vertices.
+HGrMaterial CreateLayers(const TrnTex& tex, u32 layers, HGrTexture color, HGrTexture top = {}, u32 topOp = 0,
+                         u32 topFlags = 0) {
+    u32 ground = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
+    if (tex.quality >= 3) ground |= GR_TEXFLAG_ANISOTROPIC;
+    if (!top) ground |= GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR | GR_TEXFLAG_LIT_ALPHA;
     HGrTexture textures[TRN_PARTS + 1];
     u32 ops[TRN_PARTS + 1], flags[TRN_PARTS + 1];
     i32 sets[TRN_PARTS + 1];
@@ -108,7 +112,7 @@ HGrMaterial CreateLayers(const TrnTex& tex, u32 layers, HGrTexture color, HGrTex
     ops[last] = topOp;
     flags[last] = topFlags;
     sets[last] = static_cast<i32>(layers);
-    return GrMaterialCreate(last + 1, textures, ops, flags, sets, nullptr, 0, GR_SORT_TERRAIN);
+    return GrMaterialCreate(top ? last + 1 : last, textures, ops, flags, sets, nullptr, 0, GR_SORT_TERRAIN);
 }
 
 bool IsShiny(const TrnTex& tex, const CTrnChunk& chunk) {
@@ -141,7 +145,7 @@ static HGrMaterial CreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, u32
     const u32 textureCount = look.shine == SHINE_NONE ? 2 : look.shine == SHINE_SMOOTH ? 3 : 4;
     if (tex.usesPrograms)
         return GrMaterialCreateFromData(GetData(look), std::span(textures).first(textureCount), {}, 0);
-    return CreateLayers(tex, layers, ground, light, GR_TEXOP_BLEND, CLAMPED);
+    return CreateLayers(tex, layers, ground);
 }
 
 TrnParts<HGrMaterial> TrnTexCreateMaterials(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color,

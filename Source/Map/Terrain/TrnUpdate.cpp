@@ -14,7 +14,7 @@
 namespace {
 
 constexpr u32 UNITS = 1000;  // in one of a budget
-constexpr u32 BUDGET_FLUSH = 5000, BUDGET_DETAIL = 10, BUDGET_LEAST = 3;
+constexpr u32 BUDGET_ALL = ~0u, BUDGET_FLUSH = 5000, BUDGET_DETAIL = 10, BUDGET_LEAST = 3;
 constexpr u32 MAX_RADIUS = 12;  // chunks around the viewer's
 
 // ---- Lists ----
@@ -445,9 +445,8 @@ void TrnUpdateView(CTerrain& terrain, const Coord3f& viewer, const Coord3f&, boo
     const Coord2i halfCell = FindCell(terrain, viewer, MAP_CHUNK_DIST / 2);
     const Coord2f move = {viewer.x - update.viewer.x, viewer.y - update.viewer.y};
     constexpr f32 JUMP = MAP_CHUNK_DIST / 2;
-    const u32 boost = MathDot(move, move) > JUMP * JUMP    ? BUDGET_FLUSH
-                      : IsDetailPending(terrain, halfCell) ? BUDGET_DETAIL
-                                                           : BUDGET_LEAST;
+    const bool isJump = MathDot(move, move) > JUMP * JUMP;
+    const u32 boost = isJump ? BUDGET_FLUSH : IsDetailPending(terrain, halfCell) ? BUDGET_DETAIL : BUDGET_LEAST;
     update.boost = update.isBoostPending ? std::max(boost, update.boost) : boost;
     update.isBoostPending = !runNow;
     update.viewer = viewer;
@@ -460,7 +459,10 @@ void TrnUpdateView(CTerrain& terrain, const Coord3f& viewer, const Coord3f&, boo
             UpdateActiveRect(terrain);
         }
     }
-    if (runNow) Run(terrain, 0);
+    if (isJump)
+        Run(terrain, BUDGET_ALL);  // what grows there takes its light in this frame
+    else if (runNow)
+        Run(terrain, 0);
 }
 
 void TrnGetModels(CTerrain& terrain, u32 visType, ModelList* models) {

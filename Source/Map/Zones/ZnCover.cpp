@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "Base/Log.h"
 #include "Graphics/GrDevice.h"
@@ -39,6 +40,13 @@ HGrGeoset MakeQuad() {
                           arrsize(indices), indices);
 }
 
+HGrTexture MakeWhite(const Coord2u& dims) {
+    u8** const bits = GrImageAlloc(GR_FORMAT_DXT3, dims);
+    for (u32 level = 0; level < GrImageCalcLevelCount(dims); ++level)
+        std::memset(bits[level], 0xFF, ImgCalcLevelSize(GR_FORMAT_DXT3, dims, level));
+    return GrTextureCreate({bits, GR_FORMAT_DXT3, dims, 0, GR_TEXTURE_TRANSFER_OWNERSHIP});
+}
+
 void MakeSprites(CZones& zones) {
     if (std::exchange(zones.areSpritesMade, true) || zones.spriteNames.empty()) return;
     const u32 count = static_cast<u32>(zones.spriteNames.size());
@@ -56,7 +64,7 @@ void MakeSprites(CZones& zones) {
         if (geosets[i]) continue;
         geosets[i] = MakeQuad();
         textureIndices[i] = static_cast<u32>(textures.size());
-        textures.push_back(GrBuildColorTexture(0xFFFFFFFF));
+        textures.push_back(MakeWhite(zones.spriteDims[i]));
     }
 
     std::vector<Coord2u> dims(textures.size());
