@@ -84,6 +84,8 @@ TEST(Mission, AMapThatCantBeIsTheDefaultOne) {
         EXPECT_EQ(std::exchange(file, {}), u"(null)");
         EXPECT_LT(MissionCliGetMapId(), MISSIONS);
         EXPECT_EQ(MissionCliGetMap(), MISSION_MAP_GAME);
+        EXPECT_EQ(MissionCliGetDistrictTerritory(), TERRITORY_INTERNATIONAL);  // which nobody has told
+        EXPECT_LT(MissionCliGetDistrictLanguage(), LANGUAGES);
     }
 }
 

@@ -80,6 +80,11 @@ void OnLoadMap(const MissionMsgLoadMap& sent) {
         if (!isKnown) message.mapId = 0, message.mapType = MISSION_MAP_GAME;
     }
     MissionMapFacts& facts = g_mission->facts;
+    if (facts.districtLanguage == LANGUAGES) {
+        LogMsg(LOG_ERROR, "The game server hasn't said in which district map %u is", message.mapId);
+        facts.territory = TERRITORY_INTERNATIONAL;
+        facts.districtLanguage = LANG_ENGLISH;
+    }
     facts.map = message.mapType;
     facts.mapId = message.mapId;
     if (!MissionCliIsObserver()) g_mission->homeMapId = message.mapId;
