@@ -1,12 +1,14 @@
 #include "Base/Crypt.h"
 
-#include <algorithm>
-#include <array>
-#include <bit>
-#include <vector>
+#include <openssl/core_names.h>
+#include <openssl/evp.h>
+#include <openssl/param_build.h>
+#include <openssl/rsa.h>
 
-#include "Base/BigNum.h"
-#include "Base/Str.h"
+#include <algorithm>
+#include <bit>
+
+#include "Platform/PlatOwned.h"
 
 namespace {
 
@@ -190,46 +192,42 @@ void CptHash(u32 algorithm, u8* digest, std::span<const u8> data) {
 
 void CptMac(u8* code, std::span<const u8> key, std::span<const std::span<const u8>> buffers) {
     ASSERT(key.size() <= BLOCK_BYTES);
-    const auto makePad = [key](u8 mask) {
-        std::array<u8, BLOCK_BYTES> pad;
-        pad.fill(mask);
-        for (std::size_t i = 0; i < key.size(); ++i)
-            pad[i] ^= key[i];
-        return pad;
-    };
-    const auto inner = makePad(0x36), outer = makePad(0x5C);
-    std::vector<std::span<const u8>> parts = {inner};
-    parts.insert(parts.end(), buffers.begin(), buffers.end());
-    u8 digest[32];
-    CptHashList(CPT_SHA256, digest, parts);
-    const std::span<const u8> whole[] = {outer, digest};
-    CptHashList(CPT_SHA256, code, whole);
+    const TOwned<EVP_PKEY, EVP_PKEY_free> own(
+        EVP_PKEY_new_raw_private_key(EVP_PKEY_HMAC, nullptr, key.data(), key.size()));
+    const TOwned<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
+    bool isDone = EVP_DigestSignInit(context.get(), nullptr, EVP_sha256(), nullptr, own.get());
+    for (const std::span<const u8> buffer : buffers)
+        isDone = isDone && EVP_DigestSignUpdate(context.get(), buffer.data(), buffer.size());
+    std::size_t bytes = 32;
+    isDone = isDone && EVP_DigestSignFinal(context.get(), code, &bytes);
+    ASSERT(isDone);
+}
+
+static TOwned<EVP_PKEY, EVP_PKEY_free> MakePublicKey(const char* modulus) {
+    constexpr u32 EXPONENT = 65537;
+    BIGNUM* number = nullptr;
+    BN_hex2bn(&number, modulus);
+    const TOwned<BIGNUM, BN_free> owned(number);
+    const TOwned<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
+    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_RSA_N, number);
+    OSSL_PARAM_BLD_push_uint(builder.get(), OSSL_PKEY_PARAM_RSA_E, EXPONENT);
+    const TOwned<OSSL_PARAM, OSSL_PARAM_free> parameters(OSSL_PARAM_BLD_to_param(builder.get()));
+    const TOwned<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
+    EVP_PKEY* key = nullptr;
+    if (EVP_PKEY_fromdata_init(context.get()) > 0)
+        EVP_PKEY_fromdata(context.get(), &key, EVP_PKEY_PUBLIC_KEY, parameters.get());
+    return TOwned<EVP_PKEY, EVP_PKEY_free>(key);
 }
 
 bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature) {
-    constexpr u32 EXPONENT = 65537;
-    constexpr std::size_t MIN_BYTES = 256;
-    constexpr u8 SHA256_PREFIX[] = {0x30, 0x31, 0x30, 0x0D, 0x06, 0x09, 0x60, 0x86, 0x48, 0x01,
-                                    0x65, 0x03, 0x04, 0x02, 0x01, 0x05, 0x00, 0x04, 0x20};
-    std::vector<u8> key(StrLen(modulus) / 2);
-    if (key.size() < MIN_BYTES || signature.size() != key.size()) return false;
-    if (!StrParseHex(&modulus, static_cast<u32>(key.size()), key.data(), nullptr)) return false;
-
-    // What the signature has to contain, to the last byte: 0, 1, 255s, 0, the kind of digest, the digest.
-    std::vector<u8> expected(key.size(), 0xFF);
-    expected[0] = 0;
-    expected[1] = 1;
-    const auto digestAt = std::ranges::copy_backward(digest, expected.end()).out;
-    const auto prefixAt = std::ranges::copy_backward(SHA256_PREFIX, digestAt).out;
-    *(prefixAt - 1) = 0;
-
-    // Numbers are written with the most significant byte first.
-    const auto toNumber = [](std::span<const u8> bytes) {
-        return CBigNum(std::vector<u8>(bytes.rbegin(), bytes.rend()));
-    };
-    CBigNum content;
-    content.ModExp(toNumber(signature), CBigNum(EXPONENT), toNumber(key));
-    return !content.Compare(toNumber(expected));
+    constexpr int MIN_BITS = 2048;
+    const TOwned<EVP_PKEY, EVP_PKEY_free> key = MakePublicKey(modulus);
+    if (!key || EVP_PKEY_get_bits(key.get()) < MIN_BITS) return false;
+    const TOwned<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(EVP_PKEY_CTX_new(key.get(), nullptr));
+    return EVP_PKEY_verify_init(context.get()) > 0 &&
+           EVP_PKEY_CTX_set_rsa_padding(context.get(), RSA_PKCS1_PADDING) > 0 &&
+           EVP_PKEY_CTX_set_signature_md(context.get(), EVP_sha256()) > 0 &&
+           EVP_PKEY_verify(context.get(), signature.data(), signature.size(), digest.data(), digest.size()) > 0;
 }
 
 HCryptKey CptKeyCreate(u32 algorithm, std::span<const u8> key) {

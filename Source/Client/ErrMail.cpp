@@ -55,7 +55,6 @@ std::string MakeMail(const ErrReport& report, const char* notes, bool withReplyA
 // To the server: over TLS when it can, so that nobody else reads the report.
 class CLine {
 public:
-    explicit CLine(PlatTls* tls) : m_tls(tls) {}
     explicit CLine(int tcp) : m_tcp(tcp) {}
     ~CLine() {
         if (m_tls)
@@ -67,8 +66,8 @@ public:
     CLine& operator=(const CLine&) = delete;
 
     bool IsSecret() const { return m_tls; }
-    bool MakeSecret(const char* host, u32 timeoutMs) {
-        m_tls = PlatTlsUpgrade(std::exchange(m_tcp, PLAT_TCP_NONE), host, timeoutMs);
+    bool MakeSecret(const char* host, u32 timeoutMs, bool* isImpostor) {
+        m_tls = PlatTlsStart(std::exchange(m_tcp, PLAT_TCP_NONE), host, timeoutMs, isImpostor);
         return m_tls;
     }
 
@@ -121,18 +120,16 @@ struct CErrMail::Job {
     }
 
     bool Send() {
-        bool isImpostor = false;
-        if (PlatTls* const tls = PlatTlsConnect(host.c_str(), port, timeoutMs / 2, &isImpostor)) {
-            CLine line(tls);
-            return Talk(line);
-        }
-        if (isImpostor) return false;
-        for (const u32 address : Resolve(host.c_str())) {
-            const int tcp = PlatTcpConnect({address, port}, timeoutMs);
-            if (tcp == PLAT_TCP_NONE) continue;
-            CLine line(tcp);
-            return Talk(line);
-        }
+        const std::vector<u32> addresses = Resolve(host.c_str());
+        for (const bool isSecret : {true, false})
+            for (const u32 address : addresses) {
+                const int tcp = PlatTcpConnect({address, port}, timeoutMs / 2);
+                if (tcp == PLAT_TCP_NONE) continue;
+                CLine line(tcp);
+                bool isImpostor = false;
+                if (!isSecret || line.MakeSecret(host.c_str(), timeoutMs / 2, &isImpostor)) return Talk(line);
+                if (isImpostor) return false;
+            }
         return false;
     }
 
@@ -176,7 +173,7 @@ struct CErrMail::Job {
                         state = TO;
                         break;
                     case SECRET:
-                        if (!line.MakeSecret(host.c_str(), timeoutMs / 2)) return false;
+                        if (bool isImpostor; !line.MakeSecret(host.c_str(), timeoutMs / 2, &isImpostor)) return false;
                         received.clear();  // what came before that doesn't count
                         say(hello);
                         state = OFFER;
