@@ -179,7 +179,7 @@ TEST(Relay, CanChangeNothing) {
             std::vector<u32> places;
         } CASES[] = {
             {CONNECT_AUTH, false, {4, 99, 110, 200}},
-            {CONNECT_AUTH, true, {3, 67, 72, 100}},
+            {CONNECT_AUTH, true, {3, 67, 99, 104, 130}},
             {CONNECT_PORTAL, false, {PORTAL_QUESTION}},
             {CONNECT_PORTAL, true, {PORTAL_ANSWER}},
         };

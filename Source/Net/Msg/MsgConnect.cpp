@@ -43,7 +43,6 @@ CMsgAgreement::~CMsgAgreement() {
 }
 
 const MsgConnect& CMsgAgreement::Ask(u8 protocol) {
-    m_curveSecret = CurveMakeSecret();
     m_connect.protocol = protocol;
     std::ranges::copy(m_publicValue, m_connect.publicValue);
     m_connect.curveValue = CurveGetPublic(m_curveSecret);
@@ -51,16 +50,18 @@ const MsgConnect& CMsgAgreement::Ask(u8 protocol) {
 }
 
 bool CMsgAgreement::Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const {
-    return Start(m_curveSecret, serverKey, m_connect, reply, false, cipher);
+    return Start({m_curveSecret, reply.curveValue}, {m_curveSecret, serverKey}, m_connect, reply, false, cipher);
 }
 
 bool CMsgAgreement::Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
                            CMsgCipher* cipher) const {
     std::ranges::copy(m_publicValue, reply->publicValue);
-    return Start(serverSecret, connect.curveValue, connect, *reply, true, cipher);
+    reply->curveValue = CurveGetPublic(m_curveSecret);
+    return Start({m_curveSecret, connect.curveValue}, {serverSecret, connect.curveValue}, connect, *reply, true,
+                 cipher);
 }
 
-bool CMsgAgreement::Start(const CurveKey& curveSecret, const CurveKey& otherCurveValue, const MsgConnect& connect,
+bool CMsgAgreement::Start(const CurvePair& fresh, const CurvePair& lasting, const MsgConnect& connect,
                           const MsgConnectReply& reply, bool isServer, CMsgCipher* cipher) const {
     const CBigNum modulus(MODULUS);
     CBigNum secret, square;
@@ -68,14 +69,15 @@ bool CMsgAgreement::Start(const CurveKey& curveSecret, const CurveKey& otherCurv
     square.ModExp(secret, CBigNum(2), modulus);
     if (square.Compare(CBigNum(1)) <= 0) return false;
 
-    u8 fresh[MSG_PUBLIC_BYTES];
-    CopyNumber(fresh, secret);
-    CurveKey known;
-    const bool isSecret = CurveAgree(curveSecret, otherCurveValue, &known);
+    u8 number[MSG_PUBLIC_BYTES];
+    CopyNumber(number, secret);
+    CurveKey shared[2];
+    const bool isSecret = CurveAgree(fresh.secret, fresh.otherValue, &shared[0]) &&
+                          CurveAgree(lasting.secret, lasting.otherValue, &shared[1]);
     // With all that was said, so that both have to have heard the same.
-    const std::span<const u8> secrets[] = {fresh, known, BytesOf(connect), BytesOf(reply)};
+    const std::span<const u8> secrets[] = {number, shared[0], shared[1], BytesOf(connect), BytesOf(reply)};
     if (isSecret) cipher->Start(secrets, isServer);
-    OsSecureZero(fresh, sizeof fresh);
-    OsSecureZero(known.data(), sizeof known);
+    OsSecureZero(number, sizeof number);
+    OsSecureZero(shared, sizeof shared);
     return isSecret;
 }

@@ -5,9 +5,10 @@
 #include "Net/NetConst.h"
 
 // How a connection for messages or files begins. The client sends MsgConnect, the server answers with MsgConnectReply,
-// and from then on both say everything through a cipher. Its keys come from two secrets that never travel:
+// and from then on both say everything through a cipher. Its keys come from three secrets that never travel:
 //
-// - one that both sides make anew for each connection, so that none can be played again;
+// - two that both sides make anew for each connection, so that none can be played again, and that nobody can find out
+//   who learns the server's secret key later;
 // - one that only the holder of the server's secret key can find out. The client knows the public half beforehand
 //   (ServerKey.h), so nobody can stand in for the server, or between the two.
 //
@@ -32,8 +33,9 @@ constexpr u32 MSG_REPLY_MARK = 0x53637A51;  // whoever begins otherwise is no se
 struct MsgConnectReply {
     u32 mark = MSG_REPLY_MARK;
     u8 publicValue[MSG_PUBLIC_BYTES] = {};
+    CurveKey curveValue = {};
 };
-static_assert(sizeof(MsgConnectReply) == 68);
+static_assert(sizeof(MsgConnectReply) == 100);
 
 struct MsgHello {
     u32 programId;
@@ -68,11 +70,14 @@ public:
                               CMsgCipher* cipher) const;
 
 private:
-    bool Start(const CurveKey& curveSecret, const CurveKey& otherCurveValue, const MsgConnect& connect,
+    struct CurvePair {
+        const CurveKey &secret, &otherValue;
+    };
+    bool Start(const CurvePair& fresh, const CurvePair& lasting, const MsgConnect& connect,
                const MsgConnectReply& reply, bool isServer, CMsgCipher* cipher) const;
 
     u8 m_secret[MSG_PUBLIC_BYTES];
     u8 m_publicValue[MSG_PUBLIC_BYTES];
-    CurveKey m_curveSecret = {};
+    CurveKey m_curveSecret = CurveMakeSecret();
     MsgConnect m_connect = {};
 };
