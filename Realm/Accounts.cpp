@@ -130,37 +130,75 @@ static void LoadAccount(Account& account, HProfile profile) {
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
+// The first and the last section say how many accounts there are, so that a file that was cut off is noticed. Those of
+// older realms have neither.
+static constexpr const char16_t *FILE_BEGINS = u"File begins", *FILE_ENDS = u"File ends";
+
+static bool IsMark(std::u16string_view section) {
+    return section == FILE_BEGINS || section == FILE_ENDS;
+}
+
+// False when the file can't be as a realm has written it.
+static bool ReadWhole(HProfile profile, const char16_t* path) {
+    constexpr char16_t FILE_MARK = 0xFEFF;
+    const std::vector<u8> bytes = PlatFileRead(path);
+    const std::u16string_view text(reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t));
+    if (!text.starts_with(FILE_MARK) || text.find(u'\0') != text.npos) return false;
+    ProfileAddText(profile, text);
+    const auto count = [&](const char16_t* mark) { return ProfileGetUnsigned(profile, mark, u"Accounts", 0); };
+    return count(FILE_BEGINS) == count(FILE_ENDS);
+}
+
 // Whose address has changed still stands under the old one in the sample.
 bool CAccounts::IsTaken(HProfile profile, const char16_t* email) {
     return FindByCharacter(ProfileGetString(profile, email, u"Character0", u""));
 }
 
+void CAccounts::AddAll(HProfile profile) {
+    const HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
+    while (const char16_t* const section = ProfileSectionEnumNext(sections)) {
+        if (CGuilds::IsSection(section))
+            guilds.Load(profile, section, *this);  // it stands behind its members
+        else if (!IsMark(section) && !Find(section) && !IsTaken(profile, section))
+            LoadAccount(Add(section), profile);
+    }
+    HandleClose(sections);
+}
+
+bool CAccounts::Lock() {
+    PlatAsyncFileInfo info;
+    if (!m_lock)
+        m_lock.reset(PlatAsyncFileOpen((m_path + u".lock").c_str(), PLAT_OPEN_WRITE | PLAT_OPEN_CREATE, &info));
+    return m_lock != nullptr;
+}
+
 bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
     m_path = path;
-    bool isReadable = true;
-    // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
-    for (const char16_t* const file : {path, samplePath}) {
-        const HProfile profile = ProfileCreate();
-        if (*file && ProfileAddFile(profile, file)) {
-            const HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
-            while (const char16_t* const email = ProfileSectionEnumNext(sections)) {
-                if (CGuilds::IsSection(email))
-                    guilds.Load(profile, email, *this);  // it stands behind its members
-                else if (!Find(email) && !IsTaken(profile, email))
-                    LoadAccount(Add(email), profile);
-            }
-            HandleClose(sections);
-        } else if (PlatFileInfo info; file == path && PlatFileGetInfo(path, &info)) {
-            LogMsg(LOG_ERROR, "The accounts in '%s' can't be read", path);
-            isReadable = false;
-        }
-        HandleClose(profile);
+    const HProfile kept = ProfileCreate(), sample = ProfileCreate();
+    const char16_t* fault = nullptr;
+    if (PlatFileInfo info; !m_path.empty()) {
+        if (!Lock() && PlatLastError() == PLAT_ERROR_IN_USE)
+            fault = u"Another realm that is running keeps the accounts in '%s'";
+        else if (PlatFileGetInfo(path, &info) && !ReadWhole(kept, path))
+            fault = u"The accounts in '%s' can't be read: put a copy in their place, or delete them to begin anew";
     }
-    return isReadable;
+    if (fault) {
+        LogMsg(LOG_ERROR, fault, path);
+        m_path.clear();
+    } else {
+        // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
+        AddAll(kept);
+        if (*samplePath && ProfileAddFile(sample, samplePath)) AddAll(sample);
+    }
+    HandleClose(kept);
+    HandleClose(sample);
+    return !fault;
 }
 
 HProfile CAccounts::Describe() const {
     const HProfile profile = ProfileCreate();
+    const u32 total = static_cast<u32>(m_accounts.size());
+    ProfileSetUnsigned(profile, FILE_BEGINS, u"Accounts", total);
     for (const auto& account : m_accounts) {
         const char16_t* const email = account->email.c_str();
         ProfileSetString(profile, email, u"Password",
@@ -199,6 +237,7 @@ HProfile CAccounts::Describe() const {
             ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account->ticketDigest)).c_str());
     }
     guilds.Save(profile);
+    ProfileSetUnsigned(profile, FILE_ENDS, u"Accounts", total);
     return profile;
 }
 
@@ -214,8 +253,8 @@ void CAccounts::StartSaving() {
     if (m_saving.valid() && m_saving.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     FinishSaving();
     if (!std::exchange(m_isChanged, false) || m_path.empty()) return;
-    m_saving = std::async(std::launch::async, [profile = Describe(), path = m_path] {
-        const bool isSaved = ProfileSave(profile, path.c_str());
+    m_saving = std::async(std::launch::async, [profile = Describe(), path = m_path, mayWrite = Lock()] {
+        const bool isSaved = mayWrite && ProfileSave(profile, path.c_str());
         HandleClose(profile);
         return isSaved;
     });
@@ -275,12 +314,31 @@ Account* CAccounts::FindByCharacter(const char16_t* name) {
 
 // ---- Logging in ----
 
-static std::string HashDigest(PasswordDigest digest, const char* setting) {
+static std::string MakeSetting() {
+    char setting[CRYPT_GENSALT_OUTPUT_SIZE];
+    const char* const salted = crypt_gensalt_rn("$y$", 0, nullptr, 0, setting, sizeof setting);
+    ASSERT(salted);
+    return setting;
+}
+
+static std::string ToPhrase(std::span<const u8> digest) {
     const std::u16string wide = ToHex(digest);
-    const std::string phrase(wide.begin(), wide.end());
+    return {wide.begin(), wide.end()};
+}
+
+CPasswordHash::CPasswordHash(std::span<const u8> digest, const std::string& known)
+    : phrase(ToPhrase(digest)), setting(known.empty() ? MakeSetting() : known) {}
+
+void CPasswordHash::Do() {
     crypt_data data{};
-    const char* const hash = crypt_r(phrase.c_str(), setting, &data);
-    return hash && *hash != '*' ? hash : "";
+    const char* const made = crypt_r(phrase.c_str(), setting.c_str(), &data);
+    if (made && *made != '*') hash = made;
+}
+
+PasswordHash CAccounts::StartHash(std::span<const u8> digest, const Account* account) {
+    const auto hash = std::make_shared<CPasswordHash>(digest, account ? account->password : std::string());
+    m_hasher.Start(hash);
+    return hash;
 }
 
 static bool IsEmail(const char16_t* text) {
@@ -295,36 +353,28 @@ Account& CAccounts::Add(const char16_t* email) {
     return account;
 }
 
-Account* CAccounts::Create(const char16_t* email, PasswordDigest digest) {
-    if (Find(email) || !IsEmail(email)) return nullptr;
+Account* CAccounts::Create(const char16_t* email, const CPasswordHash& password) {
+    if (password.hash.empty() || Find(email) || !IsEmail(email)) return nullptr;
     Account& account = Add(email);
-    SetPassword(account, digest);
+    SetPassword(account, password);
     return &account;
 }
 
-void CAccounts::SetPassword(Account& account, PasswordDigest digest) {
-    char setting[CRYPT_GENSALT_OUTPUT_SIZE];
-    const char* const salted = crypt_gensalt_rn("$y$", 0, nullptr, 0, setting, sizeof setting);
-    ASSERT(salted);
-    account.password = HashDigest(digest, setting);
-    ASSERT(!account.password.empty());
+void CAccounts::SetPassword(Account& account, const CPasswordHash& password) {
+    account.password = password.hash;
     m_isChanged = true;
 }
 
-bool CAccounts::ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest) {
-    if (Find(email) || !IsEmail(email)) return false;
+bool CAccounts::ChangeEmail(Account& account, const char16_t* email, const CPasswordHash& password) {
+    if (password.hash.empty() || Find(email) || !IsEmail(email)) return false;
     account.email = email;
-    SetPassword(account, digest);
+    SetPassword(account, password);
     return true;
 }
 
-bool CAccounts::CheckPassword(Account& account, PasswordDigest digest) {
-    if (account.password.empty()) {
-        SetPassword(account, digest);
-        return true;
-    }
-    const std::string hash = HashDigest(digest, account.password.c_str());
-    return !hash.empty() && hash == account.password;
+bool CAccounts::CheckPassword(Account& account, const CPasswordHash& password) {
+    if (account.password.empty()) SetPassword(account, password);
+    return !password.hash.empty() && password.hash == account.password;
 }
 
 GameKey CAccounts::GiveTicket(Account& account) {

@@ -6,9 +6,12 @@
 #include <vector>
 
 #include "Base/GameKey.h"
+#include "Platform/PlatAsyncFile.h"
+#include "Platform/PlatOwned.h"
 #include "Realm/Catalog.h"
 #include "Realm/Guild.h"
 #include "Realm/Notes.h"
+#include "Realm/Worker.h"
 
 // Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
 // something has changed: always the whole of it, so that what belongs together is never half there. The first login
@@ -72,12 +75,20 @@ struct Account {
     u64 CountSlots() const { return u64{2} + holdings.Count(FEATURE_SLOTS); }  // for characters
 };
 
-using PasswordDigest = std::span<const u8>;  // of address and password
+// Passwords are kept as salted hashes, which take long to make, on purpose.
+struct CPasswordHash : CJob {
+    CPasswordHash(std::span<const u8> digest, const std::string& known);
+    void Do() override;
+
+    const std::string phrase, setting;  // the latter tells the salt
+    std::string hash;
+};
+using PasswordHash = std::shared_ptr<const CPasswordHash>;
 
 class CAccounts {
 public:
     // What both files say of an account counts; the second one is kept up to date, and may be missing. False: it is
-    // there and can't be read.
+    // there but not whole, or another realm keeps it. Then it stays as it is.
     bool Load(const char16_t* samplePath, const char16_t* path);
     void SetChanged() { m_isChanged = true; }
     bool IsChanged() const { return m_isChanged; }
@@ -85,6 +96,7 @@ public:
     // fails. The other works in the background, and what has failed is tried again with its next call.
     bool Save();
     void StartSaving();
+    bool HasFailed() const { return m_hasFailed; }  // to write what had changed, the last time
 
     Account* Find(const char16_t* email);
     Account* Find(const GameKey& key);
@@ -92,25 +104,32 @@ public:
     Account* FindByCharacter(const char16_t* name);
     const std::vector<std::unique_ptr<Account>>& GetAll() const { return m_accounts; }
 
-    Account& Add(const char16_t* email);                            // without a password: the next one counts
-    Account* Create(const char16_t* email, PasswordDigest digest);  // null when there is one, or the address is none
-    bool CheckPassword(Account& account, PasswordDigest digest);
-    void SetPassword(Account& account, PasswordDigest digest);
-    bool ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest);  // false: it can't be used
+    // Of the digest of address and password: to compare it with an account's, or else for a new one. It is done later.
+    PasswordHash StartHash(std::span<const u8> digest, const Account* account = nullptr);
+    Account& Add(const char16_t* email);                                    // without a password: the next one counts
+    Account* Create(const char16_t* email, const CPasswordHash& password);  // null: the address can't be used
+    bool CheckPassword(Account& account, const CPasswordHash& password);
+    void SetPassword(Account& account, const CPasswordHash& password);
+    bool ChangeEmail(Account& account, const char16_t* email, const CPasswordHash& password);  // false: the same
     GameKey GiveTicket(Account& account);
 
     CGuilds guilds;
 
 private:
     HProfile Describe() const;
+    void AddAll(HProfile profile);
     bool IsTaken(HProfile profile, const char16_t* email);
+    bool Lock();
     void FinishSaving();
 
     std::vector<std::unique_ptr<Account>> m_accounts;
     std::u16string m_path;  // empty: nothing is kept
+    // Beside the file, which is another one after each save. Only who holds it may write.
+    TOwned<PlatAsyncFile, PlatAsyncFileClose> m_lock;
     bool m_isChanged = false;
-    bool m_hasFailed = false;    // to be saved the last time
+    bool m_hasFailed = false;
     std::future<bool> m_saving;  // answers whether it was
+    CWorker m_hasher;
 };
 
 std::u16string AccountsCleanText(std::u16string text);  // without what the file can't hold

@@ -49,7 +49,11 @@ bool CFileStore::AddArchive(const char16_t* path) {
 void CFileStore::SetProgram(u32 fileId, u32 build, std::span<const u8> image, std::span<const u8> signature) {
     m_offer = {fileId, build, static_cast<u32>(image.size()), {}};
     CptHash(CPT_SHA256, m_offer.programSha256, image);
-    m_program.Assign(image);
+    m_program = std::make_shared<CPackedFile>();
+    const FilePackagePart part{0, image};
+    FilePackageWrite(&m_program->package, {&part, 1});
+    m_program->version = FilePackageGetVersion(m_program->package.Span());
+    m_packer.Start(m_program);
     m_signature.Assign(signature);
     if (signature.empty() && !ProgramSign(m_offer, &m_signature))
         LogMsg(LOG_ERROR, "The program can't be signed: no client will take it");
@@ -62,15 +66,11 @@ void CFileStore::GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) cons
 
 bool CFileStore::ReadIn(std::size_t archive, u32 fileId, TArray<u8>* package) {
     if (fileId == FILE_ID_UNUSED || fileId & FILE_ID_RESERVED_BIT) return false;
-    if (fileId == m_offer.programFileId) {
-        const FilePackagePart image{0, m_program.Span()};
-        FilePackageWrite(package, {&image, 1});
-        return !archive;
-    }
     return archive < m_archives.size() && FilePackageWriteFile(package, m_archives[archive].file, fileId);
 }
 
 FileVersion CFileStore::GetVersionIn(std::size_t archive, u32 fileId) {
+    if (m_program && fileId == m_offer.programFileId) return m_program->version;
     std::unordered_map<u32, FileVersion>* const known =
         archive < m_archives.size() ? &m_archives[archive].versions : nullptr;
     if (known) {
@@ -84,11 +84,23 @@ FileVersion CFileStore::GetVersionIn(std::size_t archive, u32 fileId) {
     return version;
 }
 
-bool CFileStore::ReadVersion(u32 fileId, const FileVersion& version, TArray<u8>* package) {
-    if (version == FileVersion{}) return false;
-    for (std::size_t archive = 0; archive < m_archives.size(); ++archive)
-        if (GetVersionIn(archive, fileId) == version) return ReadIn(archive, fileId, package);
-    return false;
+std::shared_ptr<const CPackedFile> CFileStore::Pack(u32 fileId, const FileVersion& has) {
+    if (m_program && fileId == m_offer.programFileId) return m_program;
+    const auto file = std::make_shared<CPackedFile>();
+    ReadIn(0, fileId, &file->package);
+    file->version = GetVersion(fileId);
+    for (std::size_t archive = 0; has != FileVersion{} && archive < m_archives.size(); ++archive) {
+        if (GetVersionIn(archive, fileId) != has) continue;
+        ReadIn(archive, fileId, &file->old);
+        break;
+    }
+    m_packer.Start(file);
+    return file;
+}
+
+void CPackedFile::Do() {
+    packed.SetCount(package.Count());
+    packed.Truncate(CmpCompress(packed.Span(), package.Span(), old.Span()));
 }
 
 // ---- What is said ----
@@ -163,45 +175,43 @@ bool CFileSession::OnRequest(u32 sequence, const FileRequest& request) {
 }
 
 void CFileSession::OnCancel(u32 sequence) {
-    if (m_sequence == sequence) m_sequence = 0;
+    if (m_request.sequence == sequence) m_file = nullptr;
     const auto found = std::ranges::find(m_requests, sequence, &Request::sequence);
     if (found != m_requests.end()) m_requests.DeleteOrdered(static_cast<u32>(found - m_requests.begin()));
 }
 
-void CFileSession::Begin(const Request& next) {
-    const FileRequest& request = next.request;
-    TArray<u8> package, old;
-    m_store->Read(request.fileId, &package);
-    FileHeader header{FILE_WHOLE, package.Count(), 0, 0, {}};
-    const FileVersion version = FilePackageGetVersion(package.Span());
-    CopyVersion(header.version, version);
-    if (m_store->ReadVersion(request.fileId, std::to_array(request.has), &old)) header.kind = FILE_DIFFERENCE;
-
-    m_packed.SetCount(package.Count());
-    m_packed.Truncate(CmpCompress(m_packed.Span(), package.Span(), old.Span()));
-    header.packedBytes = m_packed.Count();
-    if (IsVersion(request.begun, version) && request.begunKind == header.kind && request.begunBytes <= m_packed.Count())
+void CFileSession::Begin() {
+    const FileRequest& request = m_request.request;
+    const u32 packedBytes = m_file->packed.Count();
+    FileHeader header{
+        m_file->old.IsEmpty() ? FILE_WHOLE : FILE_DIFFERENCE, m_file->package.Count(), packedBytes, 0, {}};
+    CopyVersion(header.version, m_file->version);
+    if (IsVersion(request.begun, m_file->version) && request.begunKind == header.kind &&
+        request.begunBytes <= packedBytes)
         header.fromByte = request.begunBytes;
     m_packedSent = header.fromByte;
-    m_sequence = next.sequence;
-    AddRecord(&m_answers, m_sequence, FILE_HEADER, BytesOf(header));
+    m_hasBegun = true;
+    AddRecord(&m_answers, m_request.sequence, FILE_HEADER, BytesOf(header));
 }
 
 void CFileSession::Speak(TArray<u8>* out) {
     for (;;) {
+        if (IsBusy()) return;
+        if (m_file && !m_hasBegun) Begin();
         out->Append(m_answers.Span());
         m_answers.Truncate(0);
-        while (m_sequence && m_packedSent < m_packed.Count() && out->Count() < SEND_AT_ONCE) {
+        while (m_file && m_packedSent < m_file->packed.Count() && out->Count() < SEND_AT_ONCE) {
             const u32 room = m_allowed - m_sent;
             if (static_cast<i32>(room) <= 0) return;
-            const u32 bytes = std::min({m_packed.Count() - m_packedSent, FILE_RECORD_MAX_BYTES, room});
-            AddRecord(out, m_sequence, FILE_DATA, m_packed.Span().subspan(m_packedSent, bytes));
+            const u32 bytes = std::min({m_file->packed.Count() - m_packedSent, FILE_RECORD_MAX_BYTES, room});
+            AddRecord(out, m_request.sequence, FILE_DATA, m_file->packed.Span().subspan(m_packedSent, bytes));
             m_packedSent += bytes;
             m_sent += bytes;
         }
         if (out->Count() >= SEND_AT_ONCE || m_requests.IsEmpty()) return;
-        const Request next = m_requests[0];
+        m_request = m_requests[0];
         m_requests.DeleteOrdered(0);
-        Begin(next);
+        m_file = m_store->Pack(m_request.request.fileId, std::to_array(m_request.request.has));
+        m_hasBegun = false;
     }
 }

@@ -4,8 +4,19 @@
 #include "Base/FilePackage.h"
 #include "Net/FileWire.h"
 #include "Realm/SealedSession.h"
+#include "Realm/Worker.h"
 
 // The realm's file server: fills the archives of clients with the files of its own.
+
+// A file as it travels. Compressing it takes long.
+struct CPackedFile : CJob {
+    void Do() override;
+
+    TArray<u8> package;
+    TArray<u8> old;  // of which the client has every part already; empty: nothing
+    FileVersion version;
+    TArray<u8> packed;
+};
 
 class CFileStore {
 public:
@@ -18,8 +29,8 @@ public:
 
     void GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const;
     FileVersion GetVersion(u32 fileId) { return GetVersionIn(0, fileId); }  // all 0 when there is no such file
-    bool Read(u32 fileId, TArray<u8>* package) { return ReadIn(0, fileId, package); }
-    bool ReadVersion(u32 fileId, const FileVersion& version, TArray<u8>* package);  // also an older one
+    // The difference to the version that a client has, if it is known here. It is done later.
+    std::shared_ptr<const CPackedFile> Pack(u32 fileId, const FileVersion& has);
 
 private:
     struct Archive {
@@ -31,12 +42,15 @@ private:
 
     std::vector<Archive> m_archives;
     FileGreeting m_offer = {};  // file id 0: clients stay as they are
-    TArray<u8> m_program, m_signature;
+    TArray<u8> m_signature;
+    std::shared_ptr<CPackedFile> m_program;
+    CWorker m_packer;
 };
 
 class CFileSession : public CSealedSession {
 public:
     CFileSession(CFileStore* store, const CurveKey& secret) : CSealedSession(secret), m_store(store) {}
+    bool IsBusy() const override { return m_file && !m_file->IsDone(); }
     bool IsStuck() const override { return m_answers.Count() > MAX_UNREAD_BYTES; }
 
 protected:
@@ -53,15 +67,16 @@ private:
     bool OnRecord(const FileRecord& record, std::span<const u8> content);
     bool OnRequest(u32 sequence, const FileRequest& request);
     void OnCancel(u32 sequence);
-    void Begin(const Request& request);
+    void Begin();
 
     CFileStore* m_store;
     bool m_hasGreeted = false;
-    TArray<u8> m_answers;        // that need no file
-    TArray<Request> m_requests;  // the next one first
-    u32 m_sequence = 0;          // of the file under way; 0: none
-    TArray<u8> m_packed;         // its content,
-    u32 m_packedSent = 0;        // and how much of it is out
-    u32 m_sent = 0;              // of FILE_DATA in all
-    u32 m_allowed = 0;           // that m_sent may reach
+    TArray<u8> m_answers;                       // that need no file
+    TArray<Request> m_requests;                 // the next one first
+    Request m_request = {};                     // that is being answered,
+    std::shared_ptr<const CPackedFile> m_file;  // with this; null: none is
+    bool m_hasBegun = false;                    // with its header
+    u32 m_packedSent = 0;
+    u32 m_sent = 0;     // of FILE_DATA in all
+    u32 m_allowed = 0;  // that m_sent may reach
 };

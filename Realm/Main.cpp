@@ -123,5 +123,5 @@ int main() {
         server.Run(TICK_MS);
         realm.Step();
     }
-    return 0;
+    return realm.Save() ? 0 : 1;
 }

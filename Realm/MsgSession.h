@@ -1,6 +1,9 @@
 #pragma once
+#include <functional>
+
 #include "Net/Msg/MsgChannel.h"
 #include "Realm/SealedSession.h"
+#include "Realm/Worker.h"
 
 // A connection for messages, on the realm's side. Which messages there are, and who handles them, its channel knows.
 
@@ -15,7 +18,11 @@ public:
         MsgEncode(&m_out, Record::FIELDS, &record, sizeof record);
     }
     void End() { m_isOver = true; }  // after what has been said
+    // Does that when the job is done, and hears nothing until then.
+    void Await(std::shared_ptr<const CJob> job, std::function<void()> then);
 
+    void BeginStep() override { m_heardInStep = 0; }
+    bool IsBusy() const override { return m_job || m_heardInStep >= MAX_MESSAGES_A_STEP; }
     bool IsOver() const override { return m_isOver; }
     bool IsStuck() const override { return m_out.Count() > MAX_UNREAD_BYTES; }
 
@@ -30,11 +37,15 @@ protected:
 private:
     u32 Greet(std::span<const u8> words);  // answers the bytes of the client's first words
 
+    static constexpr u32 MAX_MESSAGES_A_STEP = 100;   // whoever says more has to wait, not those who would hear it
     static constexpr u32 MAX_UNREAD_BYTES = 1 << 20;  // far more than a player is told while his map is loaded
 
     const CMsgChannel& m_channel;
     const u32 m_wireHash;
     bool m_isReady = false;
     bool m_isOver = false;
+    u32 m_heardInStep = 0;
+    std::shared_ptr<const CJob> m_job;
+    std::function<void()> m_then;
     TArray<u8> m_out;
 };

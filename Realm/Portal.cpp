@@ -33,15 +33,12 @@ std::size_t CPortalSession::Receive(std::span<const u8> bytes) {
     if (m_isOver || length > MAX_BODY_BYTES) return SESSION_END;
     const std::string_view body = text.substr(headEnd + 4);
     if (body.size() < length) return 0;
-
-    const std::string answer = Answer({reinterpret_cast<const u8*>(body.data()), length});
-    m_answer = answer.empty() ? "HTTP/1.1 400 Bad Request\r\n" : "HTTP/1.1 200 OK\r\nContent-Type: text/xml\r\n";
-    m_answer += "Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer;
-    m_isOver = true;
+    Hear({reinterpret_cast<const u8*>(body.data()), length});
     return bytes.size();
 }
 
 void CPortalSession::Send(TArray<u8>* out) {
+    if (m_password && m_password->IsDone()) LogIn();
     out->Append(reinterpret_cast<const u8*>(m_answer.data()), static_cast<u32>(m_answer.size()));
     m_answer.clear();
 }
@@ -52,51 +49,71 @@ static std::u16string ToWide(std::string_view text) {
     return wide;
 }
 
-static std::string Refuse(u32 result) {
-    return XmlWrite({{"Login", {{"result", std::to_string(result)}}}});
-}
-
-std::string CPortalSession::Answer(std::span<const u8> question) {
-    CByteReader reader(question);
-    const CurveKey clientKey = reader.Read<CurveKey>();
+void CPortalSession::Answer(std::string_view text) {
+    const PortalSeed seed = CurveMakeSecret();
     CMsgCipher cipher;
-    TArray<u8> text, out;
-    if (!PortalStartCipher(&cipher, m_secret, clientKey, true)) return {};
-    if (cipher.Decipher(&text, reader.Rest()) != reader.Left()) return {};
-    const std::string answer = Answer(std::string_view(reinterpret_cast<const char*>(text.Data()), text.Count()));
-    cipher.Encipher(&out, {reinterpret_cast<const u8*>(answer.data()), answer.size()});
-    return {reinterpret_cast<const char*>(out.Data()), out.Count()};
+    TArray<u8> sealed;
+    if (!text.empty() && PortalStartCipher(&cipher, m_secret, m_clientKey, seed, true)) {
+        sealed.Append(seed);
+        cipher.Encipher(&sealed, {reinterpret_cast<const u8*>(text.data()), text.size()});
+    }
+    m_answer = text.empty() ? "HTTP/1.1 400 Bad Request\r\n" : "HTTP/1.1 200 OK\r\nContent-Type: text/xml\r\n";
+    m_answer += "Connection: close\r\nContent-Length: " + std::to_string(sealed.Count()) + "\r\n\r\n";
+    m_answer.append(reinterpret_cast<const char*>(sealed.Data()), sealed.Count());
+    m_isOver = true;
 }
 
-std::string CPortalSession::Answer(std::string_view text) {
-    XmlDocument question;
-    if (!XmlRead(text, &question) || question.front().name != "Login") return {};
-    const XmlElement& login = question.front();
-    std::u16string email = ToWide(login.Get("name"));
-    StrLower(email.data(), static_cast<u32>(email.size()));
+void CPortalSession::Refuse(u32 result) {
+    Answer(XmlWrite({{"Login", {{"result", std::to_string(result)}}}}));
+}
+
+void CPortalSession::Hear(std::span<const u8> question) {
+    CByteReader reader(question);
+    m_clientKey = reader.Read<CurveKey>();
+    CMsgCipher cipher;
+    TArray<u8> text;
+    XmlDocument document;
+    if (!PortalStartCipher(&cipher, m_secret, m_clientKey, {}, true) ||
+        cipher.Decipher(&text, reader.Rest()) != reader.Left() ||
+        !XmlRead({reinterpret_cast<const char*>(text.Data()), text.Count()}, &document) ||
+        document.front().name != "Login")
+        return Answer({});
+    const XmlElement& login = document.front();
+    m_email = ToWide(login.Get("name"));
+    StrLower(m_email.data(), static_cast<u32>(m_email.size()));
     const std::u16string password = ToWide(login.Get("password"));
-    if (email.empty() || password.empty()) return Refuse(NET_ERR_ACCOUNT_UNKNOWN);
+    if (m_email.empty() || password.empty()) return Refuse(NET_ERR_ACCOUNT_UNKNOWN);
 
     // As the client does it for what it tells the account server.
     const auto bytesOf = [](const std::u16string& wide) {
         return std::span(reinterpret_cast<const u8*>(wide.data()), wide.size() * sizeof(char16_t));
     };
-    const std::span<const u8> parts[] = {bytesOf(email), bytesOf(password)};
-    u8 digest[32];
-    CptHashList(CPT_SHA256, digest, parts);
+    const std::span<const u8> parts[] = {bytesOf(m_email), bytesOf(password)};
+    CptHashList(CPT_SHA256, m_digest, parts);
+    StartHash();
+}
 
-    Account* account = m_accounts->Find(email.c_str());
-    if (account && !m_accounts->CheckPassword(*account, digest))
+void CPortalSession::StartHash() {
+    m_password = m_accounts->StartHash(m_digest, m_accounts->Find(m_email.c_str()));
+}
+
+void CPortalSession::LogIn() {
+    const PasswordHash password = std::exchange(m_password, nullptr);
+    Account* account = m_accounts->Find(m_email.c_str());
+    const bool isNewer = account && !account->password.empty() && account->password != password->setting;
+    if (isNewer) return StartHash();  // somebody else was faster
+    if (account && !m_accounts->CheckPassword(*account, *password))
         account = nullptr;
     else if (!account)
-        account = m_accounts->Create(email.c_str(), digest);
+        account = m_accounts->Create(m_email.c_str(), *password);
     if (!account) return Refuse(NET_ERR_ACCOUNT_UNKNOWN);
+
     const GameKey key = m_accounts->GiveTicket(*account);
     std::string ticket;
     for (const u8 byte : std::span(reinterpret_cast<const u8*>(&key), sizeof key)) {
         ticket += StrHexDigit(byte >> 4);
         ticket += StrHexDigit(byte & 0xF);
     }
-    return XmlWrite({{"Login", {{"result", "0"}}},
-                     {"Account", {{"name", std::string(email.begin(), email.end())}, {"ticket", ticket}}}});
+    Answer(XmlWrite({{"Login", {{"result", "0"}}},
+                     {"Account", {{"name", std::string(m_email.begin(), m_email.end())}, {"ticket", ticket}}}}));
 }

@@ -45,13 +45,12 @@ void CRealm::SetMotd(const std::vector<u8>& text) {
 bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     char16_t path[PATH_CHARS];
     PathJoin(path, folder, u"Accounts.txt", PATH_CHARS);
-    if (!accounts.Load(path, accountsPath)) return false;
+    if (!world.Load(folder) || !accounts.Load(path, accountsPath)) return false;
     PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
     SetMotd(PlatFileRead(path));
     PathJoin(path, folder, u"Shop.txt", PATH_CHARS);
     const std::vector<u8> shop = PlatFileRead(path);
     catalog.Load(std::string(shop.begin(), shop.end()));  // one can play without it
-    if (!world.Load(folder)) return false;
     LockUnreadable();
     AwaitPlayers();
     return true;

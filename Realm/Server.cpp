@@ -5,6 +5,8 @@
 
 constexpr u32 MAX_CONNECTIONS = 256;
 constexpr u32 CALLS_AT_ONCE = 16;  // whoever calls again and again doesn't keep the others from being heard
+constexpr u32 STEP_MS = 50;
+constexpr u32 BUSY_MS = 1;  // until busy sessions are asked again
 constexpr u32 RECEIVE_BYTES = 16 << 10;
 constexpr u32 MAX_MESSAGE_BYTES = 64 << 10;
 constexpr u32 SEND_BYTES = 64 << 10;  // a session is asked for more when less waits
@@ -31,16 +33,29 @@ void CServer::CutConnections() {
     m_connections.clear();
 }
 
-void CServer::Run(u32 ms) {
-    std::vector<PlatTcpReady> tcps = {{m_listener, false}};
+void CServer::BeginStep() {
+    const u32 now = ExeTimeGetMs();
+    if (now - m_lastStep < STEP_MS) return;
+    m_lastStep = now;
     for (const auto& connection : m_connections)
-        tcps.push_back({connection->tcp, !connection->out.IsEmpty()});
+        if (connection->session) connection->session->BeginStep();
+}
+
+void CServer::Run(u32 ms) {
+    BeginStep();
+    std::vector<PlatTcpReady> tcps = {{m_listener, false}};
+    for (const auto& connection : m_connections) {
+        const bool isBusy = connection->IsBusy();
+        if (isBusy || connection->hasMore) ms = std::min(ms, BUSY_MS);
+        tcps.push_back({isBusy ? PLAT_TCP_NONE : connection->tcp, !connection->out.IsEmpty()});
+    }
     PlatTcpWaitForAny(tcps, ms);
 
     for (std::size_t i = m_connections.size(); i--;) {
         Connection& connection = *m_connections[i];
-        const PlatTcpReady& ready = tcps[i + 1];
-        if ((!ready.canReceive || Receive(connection)) && Send(connection)) continue;
+        const bool isOpen = connection.hasMore ? connection.IsBusy() || Hear(connection)
+                                               : !tcps[i + 1].canReceive || Receive(connection);
+        if (isOpen && Send(connection)) continue;
         PlatTcpClose(connection.tcp);
         m_connections.erase(m_connections.begin() + static_cast<std::ptrdiff_t>(i));
     }
@@ -86,10 +101,15 @@ bool CServer::Receive(Connection& connection) {
         LogMsg(LOG_ERROR, "A connection of unknown kind (%u)", u32{in[0]});
         return false;
     }
-    const std::size_t taken = connection.session->Receive(in.Span());
+    return Hear(connection);
+}
+
+bool CServer::Hear(Connection& connection) {
+    const std::size_t taken = connection.session->Receive(connection.in.Span());
     if (taken == SESSION_END) return false;
     if (taken) connection.lastMs = ExeTimeGetMs();
-    RemoveFront(in, static_cast<u32>(taken));
+    RemoveFront(connection.in, static_cast<u32>(taken));
+    connection.hasMore = connection.session->IsBusy();
     return true;
 }
 

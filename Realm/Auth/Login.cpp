@@ -90,20 +90,29 @@ static void OnLogout(CAuthSession& session, const AuthLogout& logout) {
 }
 
 static void OnAccountCreate(CAuthSession& session, const AuthAccountCreate& request) {
-    const bool isPossible =
-        request.digestBytes == AUTH_DIGEST && session.GetRealm().accounts.Create(request.email, request.digest);
-    session.Refuse(request.transaction, isPossible ? NET_SUCCESS : NET_ERR_ACCOUNT_NAME);
+    if (request.digestBytes != AUTH_DIGEST) return session.Refuse(request.transaction, NET_ERR_ACCOUNT_NAME);
+    CAccounts& accounts = session.GetRealm().accounts;
+    const PasswordHash password = accounts.StartHash(request.digest);
+    session.Await(password, [=, &session, &accounts] {
+        const bool isPossible = accounts.Create(request.email, *password);
+        session.Refuse(request.transaction, isPossible ? NET_SUCCESS : NET_ERR_ACCOUNT_NAME);
+    });
 }
 
 static void OnEmailChange(CAuthSession& session, Account& account, const AuthEmailChange& request) {
-    CAccounts& accounts = session.GetRealm().accounts;
-    if (request.proofBytes != AUTH_DIGEST || request.digestBytes != AUTH_DIGEST ||
-        !accounts.CheckPassword(account, request.proof))
+    if (request.proofBytes != AUTH_DIGEST || request.digestBytes != AUTH_DIGEST)
         return session.Refuse(request.transaction, NET_ERR_ACCOUNT_UNKNOWN);
-    if (!accounts.ChangeEmail(account, request.newAddress, request.digest))
-        return session.Refuse(request.transaction, NET_ERR_ACCOUNT_NAME);
-    s_mailStatus.Set(account.notes, {});
-    session.Accept(request.transaction);
+    CAccounts& accounts = session.GetRealm().accounts;
+    const PasswordHash proof = accounts.StartHash(request.proof, &account);
+    const PasswordHash password = accounts.StartHash(request.digest);  // which is done last
+    session.Await(password, [=, &session, &accounts, &account] {
+        if (!accounts.CheckPassword(account, *proof))
+            return session.Refuse(request.transaction, NET_ERR_ACCOUNT_UNKNOWN);
+        if (!accounts.ChangeEmail(account, request.newAddress, *password))
+            return session.Refuse(request.transaction, NET_ERR_ACCOUNT_NAME);
+        s_mailStatus.Set(account.notes, {});
+        session.Accept(request.transaction);
+    });
 }
 
 // There is no mail on one machine: whoever asks for it is believed.

@@ -2,6 +2,8 @@
 
 #include "Net/GameWire.h"
 #include "Realm/Game/GameSession.h"
+#include "Realm/Game/Texts.h"
+#include "Realm/Game/Zone.h"
 #include "Realm/Realm.h"
 
 // How the connection does, and the server.
@@ -28,4 +30,15 @@ static void TellLoad(CRealm& realm, u32 nowMs) {
         if (player->session) player->session->Say(load);
 }
 
-static const CGameModule s_module({MsgReceive<OnPing>()}, {.step = TellLoad});
+static void WarnOfLosses(CRealm& realm, u32 nowMs) {
+    constexpr u32 INTERVAL_MS = 60'000;
+    static const TState<std::optional<u32>> s_lastWarning;
+    std::optional<u32>& lastMs = s_lastWarning[realm];
+    if (!realm.accounts.HasFailed() || (lastMs && nowMs - *lastMs < INTERVAL_MS)) return;
+    lastMs = nowMs;
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent) TellPlayer(*player, TEXT_NOT_SAVED);
+}
+
+static const CGameModule s_connection({MsgReceive<OnPing>()}, {.step = TellLoad});
+static const CGameModule s_disk({}, {.step = WarnOfLosses});

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -40,8 +39,8 @@ struct Account {
 
 struct Portal {
     PlatHttp* http = nullptr;
-    std::unique_ptr<CMsgCipher> cipher;  // with a portal on this machine
-    u32 number = 0;                      // of the latest question; 0: nobody waits for the answer
+    CurveKey secret = {}, realmKey = {};  // of the latest question to a portal on this machine; 0: it went elsewhere
+    u32 number = 0;                       // of the latest question; 0: nobody waits for the answer
     char16_t loginName[NET_ACCOUNT_CHARS] = {};
     bool isOfPlatform = false;
     std::string session;
@@ -73,14 +72,22 @@ struct AnswerHead {  // of NET_EVENT_PORTAL; the text follows
     u32 status;
 };
 
+bool Decipher(TArray<u8>* out, std::span<const u8> answer) {
+    CByteReader reader(answer);
+    const auto seed = reader.Read<PortalSeed>();
+    CMsgCipher cipher;
+    return PortalStartCipher(&cipher, s_portal.secret, s_portal.realmKey, seed, false) &&
+           cipher.Decipher(out, reader.Rest()) == reader.Left();
+}
+
 void OnAnswer(void* argument, u32 status, std::string_view body) {
     const std::span<const u8> bytes(reinterpret_cast<const u8*>(body.data()), body.size());
     TArray<u8> event;
     CByteWriter writer(event);
     writer.Write(AnswerHead{static_cast<u32>(reinterpret_cast<std::uintptr_t>(argument)), status});
-    if (!s_portal.cipher)
+    if (s_portal.secret == CurveKey{})
         writer.WriteBytes(bytes);
-    else if (status == STATUS_OK && s_portal.cipher->Decipher(&event, bytes) != bytes.size())
+    else if (status == STATUS_OK && !Decipher(&event, bytes))
         event.Truncate(sizeof(AnswerHead));  // somebody else has answered
     NetPost(NET_EVENT_PORTAL, event.Data(), event.Count());
     OsSecureZero(event.Data(), event.Count());
@@ -90,19 +97,19 @@ void Stop() {
     s_portal.number = 0;
     if (s_portal.http) PlatHttpClose(s_portal.http);
     s_portal.http = nullptr;
-    s_portal.cipher = nullptr;
+    OsSecureZero(s_portal.secret.data(), sizeof s_portal.secret);
 }
 
 // The question as it travels; empty when nobody is there who may hear it.
 std::string Encipher(std::string question) {
     const ExeAddress local{.host = 127};
-    CurveKey realmKey;
-    const CurveKey secret = CurveMakeSecret(), own = CurveGetPublic(secret);
-    s_portal.cipher = std::make_unique<CMsgCipher>();
+    s_portal.secret = CurveMakeSecret();
+    CMsgCipher cipher;
     TArray<u8> out;
-    if (ServerKeyFind(local, &realmKey) && PortalStartCipher(s_portal.cipher.get(), secret, realmKey, false)) {
-        out.Append(own);
-        s_portal.cipher->Encipher(&out, {reinterpret_cast<const u8*>(question.data()), question.size()});
+    if (ServerKeyFind(local, &s_portal.realmKey) &&
+        PortalStartCipher(&cipher, s_portal.secret, s_portal.realmKey, {}, false)) {
+        out.Append(CurveGetPublic(s_portal.secret));
+        cipher.Encipher(&out, {reinterpret_cast<const u8*>(question.data()), question.size()});
     }
     Wipe(question);
     return {reinterpret_cast<const char*>(out.Data()), out.Count()};

@@ -14,9 +14,12 @@
 // Players of a realm without clients and without sockets. What they ask for is done when the call returns, and time
 // passes only when the test says so. All ground is open.
 
+inline std::u16string GetSampleWorld() {
+    const auto program = std::filesystem::read_symlink("/proc/self/exe");
+    return PlatPathFromNative((program.parent_path() / "../../../Content/World").string());
+}
 inline void LoadSampleWorld(CRealm& realm, const std::string& accountsPath = {}) {
-    const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../../Content/World";
-    EXPECT_TRUE(realm.LoadWorld(PlatPathFromNative(folder.string()).c_str(), PlatPathFromNative(accountsPath).c_str()));
+    EXPECT_TRUE(realm.LoadWorld(GetSampleWorld().c_str(), PlatPathFromNative(accountsPath).c_str()));
 }
 
 // One end of a connection, the other one is the realm's session.

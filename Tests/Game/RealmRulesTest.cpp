@@ -15,8 +15,8 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Party.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Travel.h"
@@ -472,8 +472,8 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     anna.Ask(Choice(ACCEPT, 6));
     anna->sheet.quests[6].progress = 1;
     EXPECT_TRUE(IsRefused(anna, Choice(FINISH, 6), TEXT_NOT_NOW));
-    anna.Ask(MissionCmdTravelToMap{
-        .mapId = RING_FIELD, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.Ask(
+        MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
     anna.FollowTravel();
     anna.TalkTo(u"RingHerald");
     anna.Ask(Choice(FINISH, 6));
@@ -702,6 +702,11 @@ TEST_F(RealmRules, ATomeTeachesASkillThatGoesOnTheBar) {
     EXPECT_TRUE(IsRefused(anna, place, TEXT_NOT_NOW));
 }
 
+void RemoveAccounts(const std::string& path) {
+    std::filesystem::remove(path);
+    std::filesystem::remove(path + ".lock");
+}
+
 TEST(RealmKeeps, WhatACharacterHasOverARestart) {
     const std::string path = testing::TempDir() + "RealmKeeps" + std::to_string(getpid());
     {
@@ -756,7 +761,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         EXPECT_EQ(bjarne->character, BJARNE);
         EXPECT_EQ(bjarne->mapId, LANDING);
     }
-    std::filesystem::remove(path);
+    RemoveAccounts(path);
 }
 
 TEST(RealmKeeps, WhatItCantRead) {
@@ -794,7 +799,7 @@ TEST(RealmKeeps, WhatItCantRead) {
     CRealm realm;
     LoadSampleWorld(realm, path);
     EXPECT_EQ(realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->status, 0u);
-    std::filesystem::remove(path);
+    RemoveAccounts(path);
 }
 
 TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
@@ -811,7 +816,7 @@ TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
     LoadSampleWorld(realm, path);
     EXPECT_FALSE(realm.accounts.Find(u"halvard@example.org"));
     EXPECT_EQ(realm.accounts.FindByCharacter(u"Halvard Moss")->email, u"moss@example.org");
-    std::filesystem::remove(path);
+    RemoveAccounts(path);
 }
 
 TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
@@ -825,9 +830,47 @@ TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
     std::filesystem::create_directory(folder);
     EXPECT_TRUE(realm.Save());
     CAccounts kept;
-    EXPECT_TRUE(kept.Load(u"", PlatPathFromNative(path).c_str()));
+    EXPECT_TRUE(kept.Load(PlatPathFromNative(path).c_str(), u""));
     EXPECT_TRUE(kept.Find(u"new@example.com"));
     std::filesystem::remove_all(folder);
+}
+
+TEST(RealmKeeps, AFileThatIsDamagedOrKeptByAnotherRealm) {
+    const std::string path = testing::TempDir() + "RealmDamaged" + std::to_string(getpid());
+    const std::u16string file = PlatPathFromNative(path);
+    const auto loads = [&] { return CRealm().LoadWorld(GetSampleWorld().c_str(), file.c_str()); };
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        realm.accounts.SetChanged();
+        EXPECT_TRUE(realm.Save());
+        EXPECT_FALSE(loads());
+    }
+    EXPECT_TRUE(loads());
+
+    const std::vector<u8> bytes = PlatFileRead(file.c_str());
+    const std::u16string whole(reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t));
+    const std::size_t first = whole.find(u"\r\n[") + 2, last = whole.rfind(u'[');
+    std::u16string holed = whole;
+    holed[whole.size() / 2] = 0;
+    const struct {
+        std::u16string text;
+        bool isWhole;
+    } CASES[] = {
+        {holed, false},
+        {whole.substr(1), false},
+        {whole.substr(0, whole.size() / 2), false},
+        {whole.substr(0, last), false},
+        {u"", false},
+        {whole[0] + whole.substr(first, last - first), true},  // an older realm's
+    };
+    for (const auto& [text, isWhole] : CASES) {
+        const std::span damaged(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
+        EXPECT_TRUE(PlatFileReplace(file.c_str(), damaged, false));
+        EXPECT_EQ(loads(), isWhole) << text.size();
+        if (!isWhole) EXPECT_TRUE(std::ranges::equal(PlatFileRead(file.c_str()), damaged));
+    }
+    RemoveAccounts(path);
 }
 
 // ---- Nonsense ----

@@ -265,6 +265,35 @@ TEST(Relay, CantSwapAFile) {
     }()));
 }
 
+// Two answers that were sealed alike would tell each other's content.
+TEST(Relay, LearnsNothingByRepeatingALogin) {
+    const CurveKey client = CurveMakeSecret(), realm = CurveMakeSecret();
+    const std::string text = XmlWrite({{"Login", {{"name", "anna@example.org"}, {"password", "secret7"}}}});
+    CMsgCipher cipher;
+    ASSERT_TRUE(PortalStartCipher(&cipher, client, CurveGetPublic(realm), {}, false));
+    TArray<u8> question;
+    question.Append(CurveGetPublic(client));
+    cipher.Encipher(&question, {reinterpret_cast<const u8*>(text.data()), text.size()});
+    const std::string head = "POST / HTTP/1.1\r\nContent-Length: " + std::to_string(question.Count()) + "\r\n\r\n";
+    Bytes request(head.begin(), head.end());
+    request.insert(request.end(), question.begin(), question.end());
+
+    CAccounts accounts;
+    TArray<u8> answers[2];
+    for (TArray<u8>& answer : answers) {
+        CPortalSession session(&accounts, realm);
+        ASSERT_EQ(session.Receive(request), request.size());
+        while (answer.IsEmpty())
+            session.Send(&answer);
+    }
+    const std::string_view first(reinterpret_cast<const char*>(answers[0].Data()), answers[0].Count());
+    ASSERT_EQ(answers[0].Count(), answers[1].Count());
+    u32 alike = 0;
+    for (std::size_t at = first.find("\r\n\r\n") + 4; at < first.size(); ++at)
+        alike += answers[0][static_cast<u32>(at)] == answers[1][static_cast<u32>(at)];
+    EXPECT_LT(alike, 20u);
+}
+
 // Somebody else listens where the realm should be: it hears nothing that it could use, and can't answer.
 TEST(Relay, CantStandInForTheRealm) {
     EXPECT_RUN(([] {

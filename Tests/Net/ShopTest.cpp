@@ -82,7 +82,7 @@ void BuyAndStartAgain() {
     EXPECT_EQ(CountSlots(client), 8u);
 
     CAccounts kept;  // the receipt comes when the file is written
-    kept.Load(u"", path.c_str());
+    kept.Load(path.c_str(), u"");
     const Holdings expected{0x3F, 0x20000, {{FEATURE_SLOTS, 8}, {FEATURE_RENAMES, 1}}};
     EXPECT_TRUE(kept.Find(ANNA) && kept.Find(ANNA)->holdings == expected && kept.Find(ANNA)->orders == 1);
 
@@ -91,6 +91,7 @@ void BuyAndStartAgain() {
     EXPECT_EQ(Rename(client, u"Anna Oak", u"Anna Elm"), u32{NET_ERR_NO_RENAMES});
     EXPECT_EQ(Buy(client, {SLOT}, {1}).order, 2);
     std::filesystem::remove(file);
+    std::filesystem::remove(file + ".lock");
 }
 
 void BuyWithoutAFile() {

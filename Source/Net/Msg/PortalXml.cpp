@@ -143,10 +143,11 @@ bool XmlRead(std::string_view text, XmlDocument* document) {
     return CParser(text).Read(document);
 }
 
-bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey, bool isServer) {
+bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey, const PortalSeed& seed,
+                       bool isServer) {
     CurveKey shared;
     if (!CurveAgree(secret, otherKey, &shared)) return false;
-    const std::span<const u8> secrets[] = {shared};
+    const std::span<const u8> secrets[] = {shared, seed};
     cipher->Start(secrets, isServer);
     OsSecureZero(shared.data(), sizeof shared);
     return true;

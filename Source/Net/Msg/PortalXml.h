@@ -25,7 +25,9 @@ std::string XmlWrite(const XmlDocument& document);
 [[nodiscard]] bool XmlRead(std::string_view text, XmlDocument* document);  // false for anything else
 
 // Between client and realm of one machine there is no https. So a question begins with the public half of a key that
-// the client has made for it, and goes on, as does the answer, in a cipher that only the realm can use besides. Each
-// side gives its own secret and what the other side has told.
+// the client has made for it, and an answer with random bytes of the realm: nothing is sealed twice alike, even when
+// somebody repeats a question that he has heard. Both go on in a cipher that only these two can use. Each side gives
+// its own secret and what the other side has told; `seed` is 0 for the question.
+using PortalSeed = CurveKey;
 [[nodiscard]] bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey,
-                                     bool isServer);
+                                     const PortalSeed& seed, bool isServer);
