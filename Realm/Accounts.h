@@ -21,6 +21,7 @@ class CAuthSession;
 
 // Results of which the client only knows the text, besides those of Net/NetConst.h.
 enum ERealmResult : u32 {
+    RESULT_FULL = 12,     // the realm, for a while
     RESULT_IN_USE = 103,  // of the account, somewhere else
     RESULT_LOCKED = 128,  // until somebody has looked into it
 };

@@ -74,12 +74,14 @@ void OnEnter(CGameSession& session) {
     Player& player = session.GetPlayer();
     const MapInfo* const map = realm.world.FindMap(player.mapId);
     if (player.character.empty() || !map) return;
+    const auto refuse = [&session](u32 reason) {
+        session.Say(GameEnd{.reason = reason});
+        session.End();
+    };
+    if (ItemIdsRunShort()) return refuse(RESULT_FULL);
     const Character* const character = player.account->Find(player.character.c_str());
     std::optional<Sheet> sheet = character ? SheetLoad(realm.world, *player.account, *character) : std::nullopt;
-    if (!sheet) {
-        session.Say(GameEnd{.reason = character ? u32{RESULT_LOCKED} : u32{NET_ERR_CHARACTER_UNKNOWN}});
-        return session.End();
-    }
+    if (!sheet) return refuse(character ? u32{RESULT_LOCKED} : u32{NET_ERR_CHARACTER_UNKNOWN});
     player.sheet = std::move(*sheet);
     player.number = FindFreeNumber(realm);
     if (realm.players.Keep(player)) realm.accounts.SetChanged();  // from now on its summary says nothing to the realm
@@ -160,6 +162,7 @@ void OnLeave(CGameSession& session) {
     player.number = 0;
     player.talk = {};
     player.goods.clear();
+    player.sheet = {};
     player.flag = {};
     player.isLeaving = false;
 }

@@ -21,6 +21,10 @@ u32 TakeId() {
 
 }  // namespace
 
+bool ItemIdsRunShort() {
+    return s_usedIds.count() >= ITEM_IDS / 2;
+}
+
 Item::Item(const ItemKind& itemKind, u32 itemQuantity)
     : id(TakeId()), kind(itemKind), quantity(itemQuantity), color(itemKind.color), pages(itemKind.pages) {}
 

@@ -40,6 +40,7 @@ struct Item {
     u32 unlockCost = 0;               // of a sample, in reward points; 0: it is unlocked, or can't be
 };
 using ItemPtr = std::unique_ptr<Item>;
+bool ItemIdsRunShort();  // whoever comes now has to wait: what is left is for those who are there
 ItemPtr MakeItem(const Stack& stack, u32 profession);              // of him who gets it
 bool ItemUpgrades(const ItemKind& upgrade, const ItemKind& kind);  // it can be put on such a thing
 

@@ -81,10 +81,10 @@ struct Player {
     f32 health = 1;                    // how much of it he will have
     u32 heart = 100;                   // as an agent's
     u32 hall = 0;                      // the guild whose hall that is
-    Sheet sheet = {};                  // from his first connection on
 
     // While he is connected
     u32 number = 0;
+    Sheet sheet = {};
     Agent* agent = nullptr;  // once he has loaded the map
     Talk talk = {};
     std::vector<ItemPtr> goods = {};      // samples of what he has been offered

@@ -29,6 +29,7 @@ public:
     bool AskBytes(std::span<const u8> plain) {
         TArray<u8> wire;
         m_cipher->Encipher(&wire, plain);
+        m_session->BeginStep();
         return m_session->Receive(wire.Span()) != SESSION_END;
     }
     template <class Record>

@@ -10,6 +10,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Net/GameWire.h"
+#include "Platform/PlatFile.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
@@ -102,6 +103,20 @@ TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
         anna.HasHeard(ChatMsgName{.commType = COMM_WHISPER, .text = u"psst", .sender = u"Cleo Reed", .second = {}}));
     cleo.reset();
     EXPECT_TRUE(anna.HasHeard(AgentMsgDestroy{.agentId = agentId}));
+}
+
+TEST_F(RealmRules, WhoSaysTooMuchAtOnceIsHeardLater) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    TArray<u8> lines;
+    for (const char16_t number : std::u16string(150, u'a') + u"z") {
+        const ChatCmdSend line{.text = {u'!', number}, .targetAgent = 0};
+        MsgEncode(&lines, ChatCmdSend::FIELDS, &line, sizeof line);
+    }
+    EXPECT_TRUE(cleo.AskBytes(lines.Span()));
+    const ChatMsgPlayer last{.commType = COMM_ALL, .text = u"z", .playerNumber = cleo->number};
+    EXPECT_FALSE(anna.HasHeard(last));
+    EXPECT_TRUE(cleo.AskBytes({}));  // a step later
+    EXPECT_TRUE(anna.HasHeard(last));
 }
 
 TEST_F(RealmRules, ACapeIsHiddenFromEverybody) {
@@ -707,6 +722,20 @@ void RemoveAccounts(const std::string& path) {
     std::filesystem::remove(path + ".lock");
 }
 
+TEST_F(RealmRules, WhoeverComesWaitsWhenThereAreTooManyThings) {
+    std::vector<ItemPtr> things;
+    while (!ItemIdsRunShort())
+        things.push_back(MakeItem({m_realm.world.FindItem(u"Shield")}, 0));
+    CTestPlayer late(m_realm, ANNA, LANDING);
+    EXPECT_TRUE(late.HasHeard(GameEnd{.reason = RESULT_FULL}));
+    things.clear();
+    std::optional<CTestPlayer> anna(std::in_place, m_realm, ANNA, LANDING);
+    const Player& player = **anna;
+    EXPECT_TRUE(player.sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND));
+    anna.reset();
+    EXPECT_FALSE(player.sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND));  // what he had is with his account alone
+}
+
 TEST(RealmKeeps, WhatACharacterHasOverARestart) {
     const std::string path = testing::TempDir() + "RealmKeeps" + std::to_string(getpid());
     {
@@ -804,12 +833,13 @@ TEST(RealmKeeps, WhatItCantRead) {
 
 TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
     const std::string path = testing::TempDir() + "RealmMoved" + std::to_string(getpid());
-    constexpr u8 DIGEST[20] = {};
     {
         CRealm realm;
         LoadSampleWorld(realm, path);
+        CPasswordHash password({}, {});
+        password.Do();
         EXPECT_TRUE(
-            realm.accounts.ChangeEmail(*realm.accounts.Find(u"halvard@example.org"), u"moss@example.org", DIGEST));
+            realm.accounts.ChangeEmail(*realm.accounts.Find(u"halvard@example.org"), u"moss@example.org", password));
         EXPECT_TRUE(realm.Save());
     }
     CRealm realm;
@@ -824,9 +854,14 @@ TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
     const std::string path = folder + "/Accounts.txt";
     CRealm realm;
     LoadSampleWorld(realm, path);
+    CTestPlayer anna(realm, ANNA, LANDING);
+    ChatMsgText warning{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_NOT_SAVED).CopyTo(warning.codedText);
     realm.accounts.Add(u"new@example.com");
     realm.accounts.SetChanged();
     EXPECT_FALSE(realm.Save());
+    CGameSession::Step(realm, 0);
+    EXPECT_TRUE(anna.HasHeard(warning));
     std::filesystem::create_directory(folder);
     EXPECT_TRUE(realm.Save());
     CAccounts kept;
@@ -868,7 +903,7 @@ TEST(RealmKeeps, AFileThatIsDamagedOrKeptByAnotherRealm) {
         const std::span damaged(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
         EXPECT_TRUE(PlatFileReplace(file.c_str(), damaged, false));
         EXPECT_EQ(loads(), isWhole) << text.size();
-        if (!isWhole) EXPECT_TRUE(std::ranges::equal(PlatFileRead(file.c_str()), damaged));
+        EXPECT_TRUE(isWhole || std::ranges::equal(PlatFileRead(file.c_str()), damaged));
     }
     RemoveAccounts(path);
 }
