@@ -76,5 +76,5 @@ TEST(RealmModule, HearsWhatHappensAndKeepsItsNotes) {
     EXPECT_EQ(s_tally[*anna->zone].dead, 0u);
     EXPECT_EQ(s_dead.GetAll(anna->account->notes), (std::vector<u32>{2, anna->agent->id}));
     EXPECT_EQ(s_dead.Get(anna->sheet.notes), 2u);
-    std::filesystem::remove(path);
+    RemoveAccounts(path);
 }

@@ -21,6 +21,10 @@ inline std::u16string GetSampleWorld() {
 inline void LoadSampleWorld(CRealm& realm, const std::string& accountsPath = {}) {
     EXPECT_TRUE(realm.LoadWorld(GetSampleWorld().c_str(), PlatPathFromNative(accountsPath).c_str()));
 }
+inline void RemoveAccounts(const std::string& path) {
+    std::filesystem::remove(path);
+    std::filesystem::remove(path + ".lock");
+}
 
 // One end of a connection, the other one is the realm's session.
 class CTestConnection {

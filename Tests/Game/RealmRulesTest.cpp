@@ -717,11 +717,6 @@ TEST_F(RealmRules, ATomeTeachesASkillThatGoesOnTheBar) {
     EXPECT_TRUE(IsRefused(anna, place, TEXT_NOT_NOW));
 }
 
-void RemoveAccounts(const std::string& path) {
-    std::filesystem::remove(path);
-    std::filesystem::remove(path + ".lock");
-}
-
 TEST_F(RealmRules, WhoeverComesWaitsWhenThereAreTooManyThings) {
     std::vector<ItemPtr> things;
     while (!ItemIdsRunShort())

@@ -220,7 +220,7 @@ TEST_F(RealmGuild, ChangesOutlastARestart) {
     Guild& guild = realm.accounts.guilds.all[1];
     EXPECT_EQ(realm.accounts.guilds.GetAllianceLeader(guild).index, 2u);
     EXPECT_EQ(guild.Find(EDDA)->rank, GUILD_RANK_OFFICER);
-    EXPECT_TRUE(guild.motd == u"Say 'when'; then [go], all = 5");
+    EXPECT_TRUE(guild.motd == u"Say ”when”; then [go], all = 5");
     EXPECT_EQ(guild.history.size(), 10u);
-    std::filesystem::remove(path);
+    RemoveAccounts(path);
 }

@@ -433,7 +433,7 @@ TEST(Account, IsKeptByTheServer) {
         EXPECT_EQ(account->game.character, u"");
         EXPECT_EQ(account->Find(HEROINE)->summary.size(), sizeof SETTINGS);
         EXPECT_EQ(account->friends.size(), 1u);
-        EXPECT_EQ(account->friends[0].friendName, u"'");
+        EXPECT_EQ(account->friends[0].friendName, u"”");
         EXPECT_TRUE(account->password.starts_with("$y$"));
     }()));
 }
