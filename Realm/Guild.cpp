@@ -55,9 +55,11 @@ void TransferFacts(HProfile profile, const char16_t* section, auto& guild) {
     CLine(profile, section, u"Status").Transfer(guild.status, guild.rating, guild.services);
     CLine(profile, section, u"Faction").Transfer(guild.faction, guild.factionPoints);
     CLine(profile, section, u"Motd").Transfer(guild.motdAuthor, guild.motd);
-    CLine tabard(profile, section, u"Tabard");
+    CLine tabard(profile, section, u"Tabard"), key(profile, section, u"Key");
     for (auto& value : guild.tabard)
         tabard.Transfer(value);
+    for (auto& word : guild.key.words)
+        key.Transfer(word);
 }
 void TransferMember(CLine line, auto& email, auto& member) {
     line.Transfer(email, member.name, member.rank, member.date, member.lastSeen, member.inviter);
@@ -118,8 +120,8 @@ void CGuilds::Load(HProfile profile, const char16_t* section, CAccounts& account
     if (!index || all.contains(index)) return;
     Guild guild;
     guild.index = index;
-    guild.key = MakeKey();
     TransferFacts(profile, section, guild);
+    if (guild.key.IsNone()) guild.key = MakeKey();
     for (u32 i = 0; CLine(profile, section, u"Member", i).Exists(); ++i) {
         std::u16string email;
         Membership member{};
@@ -155,6 +157,7 @@ Guild* CGuilds::Find(const Account& account) {
 Guild* CGuilds::Find(const char16_t* name) {
     return FindGuild(all, [&](const Guild& guild) { return !StrCmpI(guild.name.c_str(), name); });
 }
+
 Guild* CGuilds::Find(const GameKey& key) {
     return FindGuild(all, [&](const Guild& guild) { return guild.key == key; });
 }

@@ -53,7 +53,7 @@ constexpr u32 GUEST_MINUTES = 8 * 60;  // so long he may visit the hall
 
 struct Guild {
     u32 index = 0;
-    GameKey key;
+    GameKey key;  // by it characters know in whose hall they were
     std::u16string name, tag;
     u32 status = 0;
     u32 tabard[7] = {};

@@ -1,5 +1,8 @@
 #include "Realm/Auth/AuthSession.h"
+#include "Realm/Auth/Friends.h"
+#include "Realm/Game/Halls.h"
 #include "Realm/Realm.h"
+#include "Text/ConstMission.h"
 
 // Ways into the game.
 
@@ -15,24 +18,39 @@ static void Grant(CAuthSession& session, const Player& player, u32 transaction) 
     session.Say(granted);
 }
 
+// Who was in his own guild's hall comes back by its key, a visitor by the map alone. One that isn't open to him any
+// more is no reason not to play.
+static Player& AdmitToHall(CRealm& realm, Account& account, const std::u16string& character, const GameKey& key) {
+    const Guild* const host = HallFindHost(realm, account, key);
+    Player& player = realm.players.Admit(account, character, host ? HallGetMap(realm.world, *host) : MAP_START);
+    player.hall = host ? host->index : 0;
+    return player;
+}
+
 static void OnRequest(CAuthSession& session, Account& account, const AuthGameRequest& request) {
-    CPlayers& players = session.GetRealm().players;
+    CRealm& realm = session.GetRealm();
+    CPlayers& players = realm.players;
     const Character* const character = session.GetCharacter();
     const std::u16string name = character ? character->name : std::u16string();
-    if (request.kind != NET_GAME_CHARACTER_CREATION && request.kind != NET_GAME_BY_KEY && !character)
+    const bool isOwnGame = request.kind == NET_GAME_BY_KEY && request.key == account.key;
+    if (request.kind != NET_GAME_CHARACTER_CREATION && !isOwnGame && !character)
         return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     switch (request.kind) {
-        case NET_GAME_BY_KEY: {  // the account's own game, which goes on
-            Player* const player = request.key == account.key ? players.Find(account) : nullptr;
+        case NET_GAME_BY_KEY: {
+            if (!isOwnGame) return Grant(session, AdmitToHall(realm, account, name, request.key), request.transaction);
+            Player* const player = players.Find(account);  // who goes on with it
             if (!player) return session.Refuse(request.transaction, NET_ERR_GAME_ENDED);
             player->key = MakeKey();
             return Grant(session, *player, request.transaction);
         }
-        case NET_GAME_BY_MAP:
+        case NET_GAME_BY_MAP: {
+            const MapInfo* const map = realm.world.FindMap(request.mapId);
             // Without a world, as tests have it, everybody gets in and sees nothing.
-            if (const World& world = session.GetRealm().world; !world.maps.empty() && !world.FindMap(request.mapId))
-                return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
+            if (!map && !realm.world.maps.empty()) return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
+            if (map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_GUILD_HALL)
+                return Grant(session, AdmitToHall(realm, account, name, {}), request.transaction);
             return Grant(session, players.Admit(account, name, request.mapId), request.transaction);
+        }
         case NET_GAME_RETURN_POINT:
             return Grant(session, players.Admit(account, name, MAP_START), request.transaction);
         case NET_GAME_CHARACTER_CREATION:
@@ -44,6 +62,7 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
 
 static void OnLeave(CAuthSession& session, Account& account, const AuthGameLeave&) {
     session.GetRealm().players.Remove(account);
+    FriendsTellStatus(session.GetRealm(), account);
 }
 
 static void OnQuery(CAuthSession& session, Account& account, const AuthDistrictQuery& request) {

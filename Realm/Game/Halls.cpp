@@ -21,15 +21,21 @@ bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
 
 void OnByKey(Player& player, const MissionCmdTravelByKey& wish) {
     CRealm& realm = player.zone->realm;
-    CGuilds& guilds = realm.accounts.guilds;
-    Guild* const host = guilds.Find(wish.key);
-    const MapInfo* const hall = host ? realm.world.FindMap(HallGetMap(realm.world, *host)) : nullptr;
-    if (!hall || !MayVisit(guilds, *host, *player.account))
-        return player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
-    TravelTo(player, *hall, hall->start, host->index);
+    const Guild* const host = HallFindHost(realm, *player.account, wish.key);
+    if (!host) return player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
+    const MapInfo& hall = *realm.world.FindMap(HallGetMap(realm.world, *host));
+    TravelTo(player, hall, hall.start, host->index);
 }
 
-const CGameModule s_module({GameReceive<OnByKey>()});
+// Who has left the guild, or whose visit is over, goes.
+void Pass(CZone& zone, f32) {
+    if (!zone.hall) return;
+    CGuilds& guilds = zone.realm.accounts.guilds;
+    for (Player* const player : zone.GetPlayers())
+        if (!MayVisit(guilds, guilds.all[zone.hall], *player->account)) TravelBack(*player);
+}
+
+const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass});
 
 }  // namespace
 
@@ -38,6 +44,17 @@ u32 HallGetMap(const World& world, const Guild& guild) {
         for (const MapInfo& map : world.maps)
             if (ConstMissionGetData(map.id).category == MISSION_CATEGORY_GUILD_HALL) return map.id;
     return MISSIONS;
+}
+
+const Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key) {
+    CGuilds& guilds = realm.accounts.guilds;
+    const Guild *const own = guilds.Find(account), *found = nullptr;
+    for (auto& [index, guild] : guilds.all) {
+        const bool isOpen = (key.IsNone() || guild.key == key) && HallGetMap(realm.world, guild) != MISSIONS &&
+                            MayVisit(guilds, guild, account);
+        if (isOpen && (!found || &guild == own)) found = &guild;
+    }
+    return found;
 }
 
 void GuildFight(Player& leader, bool hasWon) {

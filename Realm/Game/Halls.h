@@ -6,4 +6,6 @@
 // by itself. The first victory in a rated battle wins one; allies and guests may visit it.
 
 u32 HallGetMap(const World& world, const Guild& guild);  // MISSIONS: it has none
-void GuildFight(Player& leader, bool hasWon);            // what a rated battle of his party changes for his guild
+// Whose hall he may visit by this key, or without one: his own guild's before others. Null: nobody's.
+const Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key);
+void GuildFight(Player& leader, bool hasWon);  // what a rated battle of his party changes for his guild
