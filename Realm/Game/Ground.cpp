@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <queue>
-#include <unordered_map>
 #include <utility>
 
 namespace {
 
 constexpr f32 STRIDE = CGround::CELL_SIZE / 4;
-constexpr std::size_t MAX_SEARCHED = 8000;  // cells
 constexpr Coord2i NEIGHBOURS[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 i32 IndexOf(Coord2i cell) {
@@ -67,35 +65,43 @@ bool CGround::IsClear(Coord2f from, Coord2f to) const {
     return IsOpen(to);
 }
 
-// A*. The middles of the cells from the end of the way back to its start, which is left out.
+// A*. The middles of the cells from the end of the way back to its start, which is left out. Costs are in cells.
 std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
+    constexpr f32 DIAGONAL = 1.4142f;
     struct Visit {
-        f32 cost;
-        i32 from;
+        f32 cost = INFINITY;
+        i32 from = 0;
     };
-    const auto estimate = [goal](i32 index) { return GetDistance(MiddleOf(CellAt(index)), MiddleOf(goal)); };
-    std::unordered_map<i32, Visit> visits = {{IndexOf(start), {0, 0}}};
+    std::vector<Visit> visits(m_cells.size());
+    const auto at = [&](i32 index) -> Visit& { return visits[static_cast<u32>(index)]; };
+    const auto estimate = [goal](i32 index) {
+        const Coord2i cell = CellAt(index);
+        const auto x = static_cast<f32>(cell.x - goal.x), y = static_cast<f32>(cell.y - goal.y);
+        return std::sqrt(x * x + y * y);
+    };
     using Entry = std::pair<f32, i32>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
-    open.push({0, IndexOf(start)});
     i32 nearest = IndexOf(start);
-    while (!open.empty() && nearest != IndexOf(goal) && visits.size() < MAX_SEARCHED) {
-        const i32 index = open.top().second;
+    at(nearest).cost = 0;
+    open.push({estimate(nearest), nearest});
+    while (!open.empty() && nearest != IndexOf(goal)) {
+        const auto [total, index] = open.top();
         open.pop();
+        if (total > at(index).cost + estimate(index)) continue;  // there was a shorter way
         if (estimate(index) < estimate(nearest)) nearest = index;
         const Coord2i cell = CellAt(index);
         for (const Coord2i by : NEIGHBOURS) {
             const Coord2i next{cell.x + by.x, cell.y + by.y};
-            if (!At(next) || (by.x && by.y && !(At({next.x, cell.y}) && At({cell.x, next.y})))) continue;
-            const Visit visit{visits[index].cost + GetDistance(MiddleOf(cell), MiddleOf(next)), index};
-            const auto [known, isNew] = visits.try_emplace(IndexOf(next), visit);
-            if (!isNew && known->second.cost <= visit.cost) continue;
-            known->second = visit;
-            open.push({visit.cost + estimate(IndexOf(next)), IndexOf(next)});
+            const bool isDiagonal = by.x && by.y;
+            if (!At(next) || (isDiagonal && !(At({next.x, cell.y}) && At({cell.x, next.y})))) continue;
+            const f32 cost = at(index).cost + (isDiagonal ? DIAGONAL : 1);
+            if (at(IndexOf(next)).cost <= cost) continue;
+            at(IndexOf(next)) = {cost, index};
+            open.push({cost + estimate(IndexOf(next)), IndexOf(next)});
         }
     }
     std::vector<Coord2f> middles;
-    for (i32 index = nearest; index != IndexOf(start); index = visits[index].from)
+    for (i32 index = nearest; index != IndexOf(start); index = at(index).from)
         middles.push_back(MiddleOf(CellAt(index)));
     return middles;
 }

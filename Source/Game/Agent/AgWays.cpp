@@ -13,7 +13,7 @@ u32 TakeCorners(std::span<const PathPoint> points, AgentPoint* corners) {
 }
 
 u32 FindWay(const AgentPoint& start, const AgentPoint& goal, u32 maxCorners, AgentPoint* corners) {
-    constexpr f32 RANGE = 10000;
+    constexpr f32 RANGE = 1e5f;  // longer than any way
     PathPoint points[AGENT_MAX_CORNERS];
     if (!MapIsCreated()) return 0;
     const u32 count = MapFindPath({start.x, start.y, start.plane}, {goal.x, goal.y, goal.plane}, RANGE,
