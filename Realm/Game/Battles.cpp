@@ -268,12 +268,13 @@ void CallRivals(CZone& zone, const CSection& rules) {
         return std::ranges::count_if(
             zone.agents, [team](const auto& entry) { return entry.second.team == team && entry.second.IsCharacter(); });
     };
+    const auto getLevel = [&] { return zone.parties.front()->players.front()->agent->level; };
     for (u32 i = 0; !HasOpponents(zone) && count(TEAM_FOES) < count(TEAM_PLAYERS); ++i) {
         const Person* const rival = rules.Somebody(u"Rivals", i);
         if (!rival) return;
         const auto isHe = [=](const auto& entry) { return entry.second.person == rival; };
         if (std::ranges::none_of(zone.agents, isHe))
-            for (const Agent* const agent : MindsCall(zone, rival->key))
+            for (const Agent* const agent : MindsCall(zone, rival->key, getLevel()))
                 zone.SayEvent(*agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(SIDE_RED)});
     }
 }

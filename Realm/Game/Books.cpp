@@ -1,5 +1,6 @@
 #include "Realm/Game/Books.h"
 
+#include "Base/Math.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Travel.h"
@@ -51,6 +52,9 @@ void OnAddPage(Player& player, const ItemCmdBookAddPage& wish) {
         return RefusePages(player, *book, TEXT_DOES_NOT_FIT);
     ItemsDestroy(player, *place, 1);
     SetPages(player, book, book->pages | 1u << wish.page);
+    const Book& texts = *book->kind.book;
+    if (texts.complete && book->pages == MathBitMaskCreate(static_cast<u32>(row.pages.size())))
+        TellPlayer(player, texts.complete);
 }
 
 // The empty cell that he means, or else any.

@@ -31,8 +31,10 @@ void Strengthen(Agent& foe) {  // in hard mode
     foe.vitals[VITAL_HEALTH].value = foe.vitals[VITAL_HEALTH].most *= HEALTH;
 }
 
-Agent& Appear(CZone& zone, const Spawn& spawn) {
+Agent& Appear(CZone& zone, const Spawn& spawn, u32 level = 0) {
     Agent agent = MindsMakeAgent(*spawn.person, spawn.route.front());
+    if (level) agent.level = level;
+    BuildFillVitals(agent);
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
     agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
@@ -123,7 +125,8 @@ Agent* ChooseTarget(Agent& agent, u32 skill) {
 
 bool TrySkill(Agent& agent) {
     for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
-        Agent* const target = agent.slots[slot].isDisabled ? nullptr : ChooseTarget(agent, agent.build->bar[slot]);
+        const u32 skill = agent.build->bar[slot];
+        Agent* const target = SkillIsSpared(agent, skill) ? nullptr : ChooseTarget(agent, skill);
         if (!target || SkillFindFault(agent, slot, target)) continue;
         SkillUse(agent, slot, target);
         return true;
@@ -144,7 +147,7 @@ void KeepUp(Agent& agent) {
     const f32 angle = leader.agent->angle + HALF_TURN + ASIDE[rank % 3];
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
     const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * behind);
-    const Coord2f bound = agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
+    const Coord2f bound = WalkGetEnd(agent);
     const bool isBehind =
         GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > behind + NEAR / 2;
     const bool isCrowded = agent.walk.corners.empty() && GetDistance(bound, place) > ELBOW_ROOM &&
@@ -248,9 +251,9 @@ void MindsPopulate(CZone& zone) {
         if (!spawn.isAwaited) Appear(zone, spawn);
 }
 
-std::vector<Agent*> MindsCall(CZone& zone, std::u16string_view person) {
+std::vector<Agent*> MindsCall(CZone& zone, std::u16string_view person, u32 level) {
     std::vector<Agent*> called;
     for (const Spawn& spawn : zone.map.spawns)
-        if (spawn.isAwaited && spawn.person->key == person) called.push_back(&Appear(zone, spawn));
+        if (spawn.isAwaited && spawn.person->key == person) called.push_back(&Appear(zone, spawn, level));
     return called;
 }

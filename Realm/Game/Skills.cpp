@@ -294,12 +294,20 @@ void OnHeroCancel(Player& player, const CharAskHeroSkillCancel& wish) {
     if (user && user->usedSlot == wish.hotKey) FightCancel(*user);
 }
 
+const CNote s_spared(u"SparedSkills");  // of a character
+
+u32 GetSpareNumber(const Agent& hero, u32 skill) {
+    return hero.person->hero * SKILLS + skill;
+}
+
 void OnHeroToggle(Player& player, const CharAskHeroToggleSkill& wish) {
-    Agent* const hero = PartyFindOwn(player, wish.agentId);
+    const Agent* const hero = PartyFindOwn(player, wish.agentId);
     if (!hero || hero->player) return Refuse(player, TEXT_NOT_NOW);
-    bool& isDisabled = hero->slots[wish.hotKey].isDisabled;
-    isDisabled = !isDisabled;
-    SaySlot(*hero, wish.hotKey, CHAR_SLOT_DISABLED, isDisabled);
+    const u32 skill = hero->build->bar[wish.hotKey];
+    std::vector<u32> spared = s_spared.GetAll(player.sheet.notes);
+    if (!std::erase(spared, GetSpareNumber(*hero, skill))) spared.push_back(GetSpareNumber(*hero, skill));
+    s_spared.Set(player.sheet.notes, spared);
+    SaySlot(*hero, wish.hotKey, CHAR_SLOT_DISABLED, SkillIsSpared(*hero, skill));
 }
 
 const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnHeroUse>(), GameReceive<OnHeroCancel>(),
@@ -359,6 +367,10 @@ void SkillBreakOff(Agent& user) {
     if (slot == CHAR_SKILL_HOTKEYS) return;
     SaySlot(user, slot, CHAR_SLOT_CANCELED);
     if (std::exchange(user.action, {})) user.zone->SayEvent(user, {.event = CHAR_EVENT_SKILL_DONE});
+}
+
+bool SkillIsSpared(const Agent& hero, u32 skill) {
+    return hero.leader && std::ranges::count(s_spared.GetAll(hero.leader->sheet.notes), GetSpareNumber(hero, skill));
 }
 
 void SkillGainAdrenaline(Agent& agent, u32 points) {

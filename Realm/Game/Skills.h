@@ -7,4 +7,5 @@ u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target);  // the te
 void SkillUse(Agent& user, u32 slot, Agent* target);                   // without a fault; goes there first
 void SkillFinish(Agent& user, const Action& action);
 void SkillBreakOff(Agent& user);
+bool SkillIsSpared(const Agent& hero, u32 skill);    // his master has told him to leave that alone
 void SkillGainAdrenaline(Agent& agent, u32 points);  // 0: all is lost

@@ -7,6 +7,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Talk.h"
+#include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -153,7 +154,7 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
     const CGround& ground = zone.ground;
     const auto isFree = [&](Coord2f point) {
         return std::ranges::none_of(zone.agents, [&](const auto& entry) {
-            return entry.second.IsAlive() && GetDistance(entry.second.point, point) < ELBOW_ROOM;
+            return entry.second.IsAlive() && GetDistance(WalkGetEnd(entry.second), point) < ELBOW_ROOM;
         });
     };
     const auto isSafe = [&](Coord2f point) {
@@ -174,6 +175,8 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
 void TravelStep(Player& player) {
     const MapInfo& map = player.zone->map;
     const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
-    if (next && map.exit && !player.isLeaving && GetDistance(player.agent->point, *map.exit) < EXIT_RADIUS)
-        Send(player.party->players, *next, next->entrance);
+    const Coord2f point = player.agent->point;
+    const bool isOut =
+        (map.exit && GetDistance(point, *map.exit) < EXIT_RADIUS) || GetDistance(point, map.beyond) < map.beyondRadius;
+    if (next && isOut && !player.isLeaving) Send(player.party->players, *next, next->entrance);
 }

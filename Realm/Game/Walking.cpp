@@ -8,6 +8,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Skills.h"
 #include "Realm/Realm.h"
 
 // A player's client walks ahead of the realm, and on finer ground. So it isn't told of its own moves, and where it
@@ -58,23 +59,25 @@ void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Pl
     SayGoal(agent, agent.walk.corners.back(), except);
 }
 
+// Two players who want the same don't stand in each other.
+bool IsTaken(const Agent& agent, Coord2f place) {
+    constexpr f32 ELBOW_ROOM = 40;
+    return !agent.leader && std::ranges::any_of(agent.zone->agents, [&](const auto& entry) {
+        const Agent& other = entry.second;
+        return other.player && &other != &agent && other.id != agent.errand.target &&
+               GetDistance(WalkGetEnd(other), place) < ELBOW_ROOM;
+    });
+}
+
 // Well within reach, so that a small step of the target doesn't matter. Companions come from the sides: the straight
-// way is their leader's. Two players who want the same don't stand in each other.
+// way is their leader's.
 Coord2f FindPlaceBeside(const Agent& agent, const Agent& target) {
-    constexpr f32 SIDES[] = {-1.2f, 0.7f, 1.2f, -0.7f}, TURNS[] = {0, 0.6f, -0.6f, 1.2f, -1.2f}, ELBOW_ROOM = 40;
+    constexpr f32 SIDES[] = {-1.2f, 0.7f, 1.2f, -0.7f}, TURNS[] = {0, 0.6f, -0.6f, 1.2f, -1.2f};
     const f32 angle = GetAngle(agent.point - target.point) + (agent.leader ? SIDES[agent.id % arrsize(SIDES)] : 0);
-    const auto isTaken = [&](Coord2f place) {
-        return std::ranges::any_of(agent.zone->agents, [&](const auto& entry) {
-            const Agent& other = entry.second;
-            const std::vector<Coord2f>& way = other.walk.corners;
-            return other.player && &other != &agent && &other != &target &&
-                   GetDistance(way.empty() ? other.point : way.back(), place) < ELBOW_ROOM;
-        });
-    };
     for (const f32 turn : TURNS) {
         const Coord2f way{std::cos(angle + turn), std::sin(angle + turn)};
         const Coord2f place = target.point + way * (agent.errand.reach * 0.7f);
-        if (GetGround(agent).IsOpen(place) && (agent.leader || !isTaken(place))) return place;
+        if (GetGround(agent).IsOpen(place) && !IsTaken(agent, place)) return place;
     }
     return target.point;
 }
@@ -97,7 +100,11 @@ bool Approach(Agent& agent, const Agent& target) {
 void RunErrand(Agent& agent) {
     Agent* const target = agent.zone->Find(agent.errand.target);
     if (!target) return FightCancel(agent);
-    if (GetDistance(agent.point, target->point) <= agent.errand.reach) {
+    // Close by, where another one stands already, it goes on to a place of its own.
+    const bool isOnTheLastSteps =
+        !agent.walk.corners.empty() && agent.errand.reach <= TALK_REACH && IsTaken(agent, agent.point);
+    if (GetDistance(agent.point, target->point) <= agent.errand.reach && !isOnTheLastSteps) {
+        if (!agent.errand.act) return Stand(agent, nullptr);  // it only follows
         const auto act = std::move(agent.errand.act);
         WalkHalt(agent);
         WalkFace(agent, target->point);
@@ -180,13 +187,17 @@ void OnFace(Player& player, const CharAskFace& wish) {
 void OnFollow(Player& player, const CharAskFollow& wish) {
     Agent& agent = *player.agent;
     if (!player.zone->Find(wish.agentId) || wish.agentId == agent.id) return Refuse(player, TEXT_BAD_TARGET);
-    if (FightBegin(agent)) WalkToAgent(agent, {wish.agentId, TALK_REACH, [](Agent&, Agent&) {}});
+    if (FightBegin(agent)) WalkToAgent(agent, {wish.agentId, TALK_REACH, {}});
 }
 
 const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnMoveTo>(), GameReceive<OnStop>(),
                             GameReceive<OnFace>(), GameReceive<OnFollow>()});
 
 }  // namespace
+
+Coord2f WalkGetEnd(const Agent& agent) {
+    return agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
+}
 
 void WalkTo(Agent& agent, Coord2f goal) {
     Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, nullptr);
@@ -204,6 +215,7 @@ void WalkHalt(Agent& agent) {
 }
 
 void WalkPlace(Agent& agent, Coord2f point) {
+    if (agent.errand.target) SkillBreakOff(agent);  // it was on its way to use one
     agent.errand = {};
     agent.walk = {};
     agent.course = {};

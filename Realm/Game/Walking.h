@@ -5,6 +5,7 @@
 
 constexpr f32 TALK_REACH = 130;
 
+Coord2f WalkGetEnd(const Agent& agent);  // where it stands, or will
 void WalkTo(Agent& agent, Coord2f goal);
 void WalkToAgent(Agent& agent, Errand errand);  // acts at once when it is near enough already
 void WalkHalt(Agent& agent);                    // and forgets its errand

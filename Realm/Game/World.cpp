@@ -33,6 +33,7 @@ void ReadBook(World& world, const CSection& section) {
         book.pages.push_back(
             {section.Number(key), section.Number(key, 0, 1), section.Number(key, 0, 2), section.Number(key, 0, 3)});
     }
+    book.complete = section.Number(u"Complete");
 }
 
 Weapon GetWeapon(const CSection& section, const Weapon& otherwise) {
@@ -136,6 +137,8 @@ void ReadMap(World& world, const CSection& section) {
     map.isOutpost = section.Number(u"Outpost");
     map.start = section.GetSpot(u"Start");
     if (*section.Text(u"Exit")) map.exit = section.Point(u"Exit");
+    map.beyond = section.Point(u"Beyond");
+    map.beyondRadius = section.Real(u"Beyond", 0, 2);
     map.nextMap = section.Number(u"Next", MISSIONS);
     map.entrance = section.GetSpot(u"Entrance");
     map.onWorldMap = section.Point(u"OnWorldMap");
@@ -242,6 +245,11 @@ void ReadOutfit(World& world, const CSection& section) {
 
 }  // namespace
 
+World::World() {
+    File& file = m_files.emplace_back(File{u"", ProfileCreate(), {}});
+    blank = &file.sections.emplace_back(*this, file.profile, u"");
+}
+
 World::~World() {
     for (const File& file : m_files)
         HandleClose(file.profile);
@@ -318,6 +326,9 @@ const ItemKind* World::FindItem(u32 number) const {
 }
 const ItemKind* World::FindPvpItem(u32 pvpItem) const {
     return FindRow(pvpItems, ConstItemPvpGetItem(pvpItem).name, &ItemKind::name);
+}
+const ItemKind* World::FindPvpItem(const ItemKind& like) const {
+    return FindRow(pvpItems, like.key, &ItemKind::key);
 }
 const ItemKind* World::FindMaterial(u32 element) const {
     return FindRow(items, element, &ItemKind::element);

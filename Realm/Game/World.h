@@ -39,6 +39,7 @@ struct Book {
         u32 title = 0, titleMissing = 0, body = 0, note = 0;  // 0: none
     };
     std::vector<Page> pages;
+    u32 complete = 0;  // what is said when the last page is in it; 0: nothing
 };
 
 struct ItemKind {
@@ -127,7 +128,7 @@ struct Person {
     };
     bool IsMember() const { return hero || role == u"Henchman"; }  // of the party that it is with
 
-    const CSection* section = nullptr;  // null: it is a player's other character
+    const CSection* section = nullptr;  // of a player's other character: World::blank
     std::u16string key;
     u32 number = 0;              // of its class
     u32 name = 0, greeting = 0;  // without a name: see plainName
@@ -162,9 +163,11 @@ struct MapInfo {
     bool isOutpost = false;
     Spot start;
     std::optional<Coord2f> exit;  // who comes near it goes to the next map,
-    u32 nextMap = 0;              // to which one returns from here, too; MISSIONS: there is none
-    Spot entrance;                // and who comes from there stands here
-    Coord2f onWorldMap;           // where its origin lies there
+    Coord2f beyond;               // and who gets this near to there by other ways
+    f32 beyondRadius = 0;
+    u32 nextMap = 0;     // to which one returns from here, too; MISSIONS: there is none
+    Spot entrance;       // and who comes from there stands here
+    Coord2f onWorldMap;  // where its origin lies there
     std::vector<Spawn> spawns;
     Coord2f chest;
     Stack treasure;  // none: there is no chest
@@ -177,7 +180,7 @@ struct Quest {
     const Person* receiver = nullptr;  // who rewards it
     u32 after = 0;                     // the number of the one that has to be rewarded first
     u32 solved = 0;                    // the map of the mission that makes it needless; MISSIONS: none
-    const Person* talkTo = nullptr;  // one of these three says what is to be done
+    const Person* talkTo = nullptr;    // one of these three says what is to be done
     const ItemKind* fetch = nullptr;
     const Person* defeat = nullptr;
     u32 count = 1;
@@ -222,7 +225,7 @@ struct Outfit {
 };
 
 struct World {
-    World() = default;
+    World();
     ~World();
     World(const World&) = delete;
     World& operator=(const World&) = delete;
@@ -234,7 +237,8 @@ struct World {
     const ItemKind* FindItem(std::u16string_view key) const;
     const ItemKind* FindItem(u32 number) const;
     const ItemKind* FindMaterial(u32 element) const;
-    const ItemKind* FindPvpItem(u32 pvpItem) const;  // a row of the table of Text/ConstItem
+    const ItemKind* FindPvpItem(u32 pvpItem) const;           // a row of the table of Text/ConstItem
+    const ItemKind* FindPvpItem(const ItemKind& like) const;  // null: one can't wear it
     const Person* FindPerson(std::u16string_view key) const;
     const Person* FindPerson(u32 number) const;
     const Person* FindHero(u32 hero) const;
@@ -253,6 +257,7 @@ struct World {
     std::vector<LadderEntry> lastLadder;  // of the season before
     std::vector<Tournament> tournaments;
     Outfit outfit;
+    const CSection* blank;  // without any keys, for people who stand in no file
     const ItemKind* coins = nullptr;
     std::vector<const Person*> beginners;  // the first one for all professions without their own
     bool hasFaults = false;                // something was asked for that isn't there
