@@ -98,7 +98,8 @@ void OnEquip(Player& player, const CharAskEquip& wish) {
     if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary) ||
         !item.IsFor(player.character))
         return Refuse(player, TEXT_CANNOT_WEAR);
-    if (!ItemsFreeHand(player, item.kind)) return;
+    const Item* const worn = inventory.GetWorn(slot);
+    if (!ItemsFreeHand(player, item.kind) || (worn && !from->IsFor(worn->kind) && !ItemsPutAway(player, slot))) return;
     ItemsSwap(player, *from, {BAG_WORN, slot});
     ItemsSettle(player);
 }
@@ -152,21 +153,22 @@ void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
     const std::optional<Place> from = hero ? ItemsReach(player, wish.itemId) : std::nullopt;
     if (!from) return;
     const Item& item = *player.sheet.inventory.At(*from);
-    if (from->IsWorn() || item.kind.slot != ITEM_EQUIP_PRIMARY_HAND || !item.IsFor(hero->person->plainName))
+    const u32 hand = item.kind.slot;
+    if (from->IsWorn() || hand > ITEM_EQUIP_SECONDARY_HAND || !item.IsFor(hero->person->plainName))
         return Refuse(player, TEXT_CANNOT_WEAR);
-    ItemPtr former = ItemsArmHero(player, *hero, ItemsTake(player, *from, 1));
-    if (former) ItemsPut(player, *from, std::move(former));
+    if (ItemPtr former = ItemsArmHero(player, *hero, hand, ItemsTake(player, *from, 1)))
+        ItemsGive(player, std::move(former));
 }
 
 void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
     const Agent* const hero = CompanionFindHero(player, wish.agentId);
     if (!hero) return;
-    ItemPtr& weapon = player.sheet.heroWeapons.at(hero->person->hero);
-    if (wish.slot != ITEM_EQUIP_PRIMARY_HAND || !weapon) return Refuse(player, TEXT_NOT_YOURS);
-    const std::optional<Place> to = FindCell(player, *weapon, wish.bagId, wish.cell);
+    const Item* const held = wish.slot <= ITEM_EQUIP_SECONDARY_HAND ? ItemGetWorn(*hero, wish.slot) : nullptr;
+    if (!held) return Refuse(player, TEXT_NOT_YOURS);
+    const std::optional<Place> to = FindCell(player, *held, wish.bagId, wish.cell);
     if (!to) return;
     if (player.sheet.inventory.At(*to)) return Refuse(player, TEXT_DOES_NOT_FIT);
-    ItemsPut(player, *to, ItemsArmHero(player, *hero, {}));
+    ItemsPut(player, *to, ItemsArmHero(player, *hero, wish.slot, {}));
 }
 
 // ---- Bags ----

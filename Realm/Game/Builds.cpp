@@ -6,9 +6,11 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Skills.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 
@@ -66,6 +68,10 @@ void TellBar(CGameSession& session, const Agent& agent) {
     CharMsgSkillBar bar{.agentId = agent.id, .skillCount = CHAR_SKILL_HOTKEYS, .copyCount = CHAR_SKILL_HOTKEYS};
     std::ranges::copy(agent.build->bar, bar.skills);
     session.Say(bar);
+    for (const u32 skill : agent.build->bar)
+        if (SkillIsSpared(agent, skill))
+            session.Say(
+                CharMsgSkillSlot{.agentId = agent.id, .event = CHAR_SLOT_DISABLED, .skill = skill, .value = true});
 }
 
 const CNote s_accountName(u"AccountName"), s_favour(u"FavourEarned");
@@ -78,6 +84,18 @@ void Refill(Agent& agent) {
     BuildFillVitals(agent);
     for (u32 vital = 0; vital < VITALS; ++vital)
         FightTellVital(agent, vital);
+}
+
+// What a skill still waits for goes with it to its new place.
+void Rearrange(Agent& agent, const u32 (&bar)[CHAR_SKILL_HOTKEYS]) {
+    if (std::ranges::equal(bar, agent.build->bar)) return;
+    SkillBreakOff(agent);
+    SkillSlot slots[CHAR_SKILL_HOTKEYS];
+    for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
+        const auto before = std::ranges::find(agent.build->bar, bar[slot]);
+        if (bar[slot] && before != std::end(agent.build->bar)) slots[slot] = agent.slots[before - agent.build->bar];
+    }
+    std::ranges::copy(slots, agent.slots);
 }
 
 // ---- What players change, for themselves and their heroes ----
@@ -95,6 +113,7 @@ void Edit(Player& player, u32 agentId, const Change& change, bool isForEverywher
     if (fault || GetPointsSpent(changed) > std::max(GetPointsTotal(*agent), GetPointsSpent(build))) {
         Refuse(player, fault ? fault : TEXT_NO_POINTS);
     } else {
+        Rearrange(*agent, changed.bar);
         build = changed;
         if (isOutpost) Refill(*agent);  // out there it would heal
     }
@@ -145,6 +164,7 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
         return 0;
     });
     if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
+    CompanionsTellRoster(player);
     player.zone->Say(LooksOfPlayer(player));
     PartyUpdateListing(*player.party);
 }
@@ -216,9 +236,10 @@ void BuildFillVitals(Agent& agent) {
         if (ConstAttribGetData(attrib).isPrimary) energy += ENERGY_PER_POINT * agent.build->attribs[attrib];
     Vital(&vitals)[VITALS] = agent.vitals;
     const f32 heart = static_cast<f32>(agent.heart) / 100;
-    vitals[VITAL_HEALTH].value = vitals[VITAL_HEALTH].most =
-        heart * static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
-    vitals[VITAL_ENERGY].value = vitals[VITAL_ENERGY].most = heart * static_cast<f32>(energy);
+    vitals[VITAL_HEALTH].most = heart * static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
+    vitals[VITAL_ENERGY].most = heart * static_cast<f32>(energy);
+    for (Vital& vital : vitals)
+        vital.value = agent.IsAlive() ? vital.most : 0;
 }
 
 void BuildTell(CGameSession& session, const Agent& agent) {
@@ -290,7 +311,7 @@ void BuildGainExperience(Player& player, u32 experience) {
     const u32 level = player.sheet.GetLevel();
     if (std::exchange(agent.level, level) == level) return;
     player.zone->SayEvent(agent, {.event = CHAR_EVENT_LEVEL_GAINED, .value = level});
-    if (agent.IsAlive()) Refill(agent);
+    Refill(agent);
     player.session->Say(CharMsgPointsTotal{.agentId = agent.id, .points = GetPointsTotal(agent)});
     player.session->Say(CharMsgPointsFree{.agentId = agent.id, .points = GetPointsFree(agent)});
     TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
@@ -310,7 +331,7 @@ bool BuildCanLearn(const Player& player, u32 skill) {
 void BuildLearn(Player& player, u32 skill) {
     player.sheet.skills.insert(skill);
     player.session->Say(CharMsgSkillLearned{.skill = skill, .copies = 1});
-    player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
+    UnlocksAddSkill(player, skill);
     BuildTellStats(player);
 }
 

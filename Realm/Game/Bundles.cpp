@@ -17,14 +17,14 @@ const TState<std::optional<Coord2f>> s_servedFlag;  // of heroes: where they hav
 
 void ShowHeld(Agent& carrier) {
     const Item* const bundle = BundleGetHeld(carrier);
-    const Item* const held = ItemGetHeld(carrier);
-    for (const Player* const other : carrier.zone->GetAudience()) {
-        if (held) ItemDescribe(*other->session, *held);
-        if (carrier.player) continue;
-        other->session->Say(
-            CharMsgEquip{.agentId = carrier.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = held ? held->id : 0});
-    }
     if (carrier.player) ItemsSettle(*carrier.player);
+    for (u32 hand = 0; !carrier.player && hand <= ITEM_EQUIP_SECONDARY_HAND; ++hand) {
+        const Item* const held = ItemGetShown(carrier, hand);
+        for (const Player* const other : carrier.zone->GetAudience()) {
+            if (held) ItemDescribe(*other->session, *held);
+            other->session->Say(CharMsgEquip{.agentId = carrier.id, .slot = hand, .itemId = held ? held->id : 0});
+        }
+    }
     carrier.zone->Say(CharMsgBundle{.agentId = carrier.id, .itemId = bundle ? bundle->id : 0});
     MissionTellCounters(carrier);
 }

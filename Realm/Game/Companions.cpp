@@ -40,11 +40,28 @@ void TellHero(CGameSession& session, const Agent& hero) {
     BuildTell(session, hero);
     session.Say(
         ItemMsgInventory{.inventoryId = inventoryId, .isPlayer = 0, .gold = 0, .storageGold = 0, .activeSet = 0});
-    if (const Item* const weapon = ItemGetHeld(hero))
-        session.Say(ItemMsgEquipped{
-            .inventoryId = inventoryId, .equipSlot = ITEM_EQUIP_PRIMARY_HAND, .itemId = weapon->id, .isActive = 1});
+    for (const u32 hand : {ITEM_EQUIP_PRIMARY_HAND, ITEM_EQUIP_SECONDARY_HAND})
+        if (const Item* const item = ItemGetWorn(hero, hand))
+            session.Say(
+                ItemMsgEquipped{.inventoryId = inventoryId, .equipSlot = hand, .itemId = item->id, .isActive = 1});
     session.Say(
         CharMsgHero{.hero = hero.person->hero, .agentId = hero.id, .inventoryId = inventoryId, .aiMode = hero.aiMode});
+}
+
+// How they are to behave: for each whom he has told so one number, of who it is and behind that the mode.
+const CNote s_modes(u"AiModes");
+
+u32 GetMode(const Player& player, const Person& person) {
+    for (const u32 mode : s_modes.GetAll(player.sheet.notes))
+        if (mode / CHAR_AI_MODES == person.number) return mode % CHAR_AI_MODES;
+    return CHAR_AI_MODE_AGGRESSIVE;
+}
+
+void SetMode(Player& player, const Person& person, u32 mode) {
+    std::vector<u32> modes = s_modes.GetAll(player.sheet.notes);
+    std::erase_if(modes, [&](u32 other) { return other / CHAR_AI_MODES == person.number; });
+    modes.push_back(person.number * CHAR_AI_MODES + mode);
+    s_modes.Set(player.sheet.notes, modes);
 }
 
 u32 Summon(Player& player, const Person& person) {
@@ -55,9 +72,11 @@ u32 Summon(Player& player, const Person& person) {
     agent.leader = &player;
     agent.team = player.agent->team;
     agent.angle = player.agent->angle;
+    agent.aiMode = GetMode(player, person);
     if (person.hero) {
         agent.build = &player.sheet.heroBuilds.at(person.hero);
-        player.sheet.heroWeapons.try_emplace(person.hero, std::move(agent.item));
+        const auto [hands, isNew] = player.sheet.heroHands.try_emplace(person.hero);
+        if (isNew) hands->second[ITEM_EQUIP_PRIMARY_HAND] = std::move(agent.item);
     }
     BuildFillVitals(agent);
     const Agent& added = zone.Add(std::move(agent));
@@ -90,7 +109,7 @@ const Person* Find(const Player& player, u32 value, u32 Person::*member) {
 }
 
 bool IsAvailable(const Player& player, const Person& hero) {
-    return hero.section ? UnlocksHasHero(player, hero) : hero.plainName != player.character;
+    return UnlocksHasHero(player, hero) && (hero.name || hero.plainName != player.character);
 }
 
 void TellRosterOf(Player& player, const Person& hero) {
@@ -147,6 +166,7 @@ void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
     Agent* const agent = FindCommanded(player, wish.agentId);
     if (!agent) return;
     agent->aiMode = wish.mode;
+    SetMode(player, *agent->person, wish.mode);
     TellOrder(*agent);
 }
 
@@ -174,8 +194,7 @@ void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
     SetFlag(player, 0, wish.point, &player.flag);
 }
 
-const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire,
-                          [](const Player& player, const Person& person) {
+const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire, [](const Player& player, const Person& person) {
                               return person.role == u"Henchman" && !IsTaken(player, person);
                           }});
 

@@ -40,9 +40,11 @@ void Show(Agent& agent, u32 skill, bool wasLit) {
 }
 
 void OnDrop(Player& player, const CharAskUpkeepDrop& wish) {
-    const Effect* const held = EffectFindHeld(*player.agent, wish.buffId);
-    if (!held) return Refuse(player, TEXT_NOT_NOW);
-    EffectEnd(*player.agent, held->skill);
+    for (auto& [id, agent] : player.zone->agents) {
+        const Effect* const held = agent.GetMaster() == &player ? EffectFindHeld(agent, wish.buffId) : nullptr;
+        if (held) return EffectEnd(agent, held->skill);
+    }
+    Refuse(player, TEXT_NOT_NOW);
 }
 
 const CGameModule s_module({GameReceive<OnDrop>()});

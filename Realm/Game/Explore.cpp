@@ -26,13 +26,6 @@ std::vector<u32>& GetExplored(Player& player) {
     return world == WORLD_OF_THE_VALLEY ? player.sheet.explored : player.sheet.notes[u"Explored"];
 }
 
-bool KnowsPlace(Player& player) {
-    const auto [x, y] = GetPlace(player);
-    const u32 cell = GetCell(y, ROWS) * COLUMNS + GetCell(x, COLUMNS);
-    const std::vector<u32>& explored = GetExplored(player);
-    return explored.size() == WORDS && explored[cell / 32] >> cell % 32 & 1;
-}
-
 bool Reveal(Player& player, f32 radius) {  // true: something is new
     const Coord2f centre = GetPlace(player);
     std::vector<u32>& explored = GetExplored(player);
@@ -56,10 +49,9 @@ void Tell(Player& player) {
 }
 
 void TellAll(Player& player) {
-    // Who doesn't know the ground on which he stands has never played, or the world map has changed since.
-    const bool isFirstGame = !KnowsPlace(player);
     std::vector<u32>& explored = GetExplored(player);
-    if (isFirstGame) explored.assign(WORDS, 0);
+    const bool isFirstGame = explored.empty();
+    explored.resize(WORDS);
     const bool isAtHome = isFirstGame && &explored == &player.sheet.explored;
     Reveal(player, SIGHT + (isAtHome ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
     Tell(player);

@@ -30,8 +30,8 @@ bool IsPair(const Agent& agent) {  // a blade in each hand
 f32 GetExposure(const Agent& agent) {
     constexpr f32 HALVING = 60;
     u32 armor = agent.leader ? 4 * agent.level : 0;
-    for (u32 slot = 0; agent.player && slot < ITEM_EQUIP_SLOTS; ++slot)
-        if (const Item* const worn = agent.player->sheet.inventory.GetWorn(slot)) armor += worn->GetArmor();
+    for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
+        if (const Item* const worn = ItemGetWorn(agent, slot)) armor += worn->GetArmor();
     return HALVING / (HALVING + static_cast<f32>(armor));
 }
 

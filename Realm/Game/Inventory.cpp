@@ -134,6 +134,12 @@ u32 Inventory::FindBag(u32 bagId) const {
     return BAG_SLOT_NONE;
 }
 
+void Inventory::AddGold(i32 amount) {
+    const u32 all = gold + static_cast<u32>(amount);
+    gold = std::min(all, ITEM_GOLD_MAX);
+    storageGold = std::min(storageGold + all - gold, ITEM_STORAGE_GOLD_MAX);
+}
+
 void Inventory::OpenBag(u32 slot, ItemPtr item, u32 cells) {
     bags[slot] = {++m_lastBagId, std::move(item), std::vector<ItemPtr>(cells)};
 }

@@ -72,6 +72,7 @@ struct Inventory {
     u32 Count(const ItemKind& kind) const;
     bool HasRoom(const Stack& stack) const;
     u32 FindBag(u32 bagId) const;  // its slot, or BAG_SLOT_NONE
+    void AddGold(i32 amount);      // or take it; what the purse can't hold goes to the storage
     void OpenBag(u32 slot, ItemPtr item, u32 cells);
 
     u32 gold = 0, storageGold = 0;

@@ -126,25 +126,30 @@ u32 ItemGetHeroInventory(const Person& hero) {
     return INVENTORY_OWN + hero.hero;
 }
 
-const Item* ItemGetHeld(const Agent& agent) {
-    if (const Item* const bundle = BundleGetHeld(agent)) return bundle;
-    if (agent.player) return agent.player->sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
-    return agent.GetMaster() ? agent.leader->sheet.heroWeapons.at(agent.person->hero).get() : agent.item.get();
-}
-
 u32 ItemGetVisibility(const Player& player) {
     constexpr u32 IN_GAME_MAPS = 0x55, IN_OUTPOSTS = 0xAA;
     return player.sheet.visibility & (player.zone->map.isOutpost ? IN_OUTPOSTS : IN_GAME_MAPS);
 }
 
-const Item* ItemGetShown(const Player& player, u32 slot) {
-    if (const Item* const bundle = BundleGetHeld(*player.agent); bundle && slot <= ITEM_EQUIP_SECONDARY_HAND)
+const Item* ItemGetWorn(const Agent& agent, u32 slot) {
+    if (agent.player) return agent.player->sheet.inventory.GetWorn(slot);
+    if (slot > ITEM_EQUIP_SECONDARY_HAND) return nullptr;
+    if (agent.GetMaster()) return agent.leader->sheet.heroHands.at(agent.person->hero)[slot].get();
+    return slot == ITEM_EQUIP_PRIMARY_HAND ? agent.item.get() : nullptr;
+}
+
+const Item* ItemGetShown(const Agent& agent, u32 slot) {
+    if (const Item* const bundle = BundleGetHeld(agent); bundle && slot <= ITEM_EQUIP_SECONDARY_HAND)
         return slot == ITEM_EQUIP_PRIMARY_HAND ? bundle : nullptr;
-    const u32 visible = ItemGetVisibility(player);
+    const u32 visible = agent.player ? ItemGetVisibility(*agent.player) : ~0u;
     const bool isHidden = (slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM)) ||
                           (slot == ITEM_EQUIP_COSTUME_1 && !(visible & CHAR_VISIBLE_COSTUME)) ||
                           (slot == ITEM_EQUIP_COSTUME_2 && !(visible & CHAR_VISIBLE_COSTUME_HEAD));
-    return isHidden ? nullptr : player.sheet.inventory.GetWorn(slot);
+    return isHidden ? nullptr : ItemGetWorn(agent, slot);
+}
+
+const Item* ItemGetHeld(const Agent& agent) {
+    return ItemGetShown(agent, ITEM_EQUIP_PRIMARY_HAND);
 }
 
 void ItemDescribe(CGameSession& session, const Item& item) {
@@ -278,22 +283,22 @@ bool ItemsCanHoldGold(const Player& player, u32 more) {
 }
 
 void ItemsAddGold(Player& player, i32 amount) {
-    u32& gold = player.sheet.inventory.gold;
-    gold = std::min(gold + static_cast<u32>(amount), ITEM_GOLD_MAX);
+    player.sheet.inventory.AddGold(amount);
     ItemsTellInventory(player);
 }
 
-ItemPtr ItemsArmHero(Player& player, const Agent& hero, ItemPtr weapon) {
-    const u32 itemId = weapon ? weapon->id : 0;
+ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item) {
+    const u32 itemId = item ? item->id : 0, otherHand = 1 - hand;
     for (const Player* const other : hero.zone->GetAudience()) {
-        if (weapon) ItemDescribe(*other->session, *weapon);
-        other->session->Say(CharMsgEquip{.agentId = hero.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = itemId});
+        if (item) ItemDescribe(*other->session, *item);
+        other->session->Say(CharMsgEquip{.agentId = hero.id, .slot = hand, .itemId = itemId});
     }
-    player.session->Say(ItemMsgEquipped{.inventoryId = ItemGetHeroInventory(*hero.person),
-                                        .equipSlot = ITEM_EQUIP_PRIMARY_HAND,
-                                        .itemId = itemId,
-                                        .isActive = 1});
-    return std::exchange(player.sheet.heroWeapons.at(hero.person->hero), std::move(weapon));
+    player.session->Say(ItemMsgEquipped{
+        .inventoryId = ItemGetHeroInventory(*hero.person), .equipSlot = hand, .itemId = itemId, .isActive = 1});
+    const Item* const beside = ItemGetWorn(hero, otherHand);
+    if (item && beside && (item->kind.flags | beside->kind.flags) & ITEM_FLAG_TWO_HANDED)
+        ItemsGive(player, ItemsArmHero(player, hero, otherHand, {}));
+    return std::exchange(player.sheet.heroHands.at(hero.person->hero)[hand], std::move(item));
 }
 
 void ItemsRenew(Player& player, const Place& place) {
@@ -321,7 +326,7 @@ void ItemsSettle(Player& player) {
         if (isChanged) TellSet(player, set);
     }
     for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot) {
-        const Item* const item = ItemGetShown(player, slot);
+        const Item* const item = ItemGetShown(*player.agent, slot);
         const u32 itemId = item ? item->id : 0;
         if (std::exchange(player.shown[slot], itemId) == itemId) continue;
         for (const Player* const other : player.zone->GetAudience()) {

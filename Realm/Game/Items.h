@@ -9,9 +9,10 @@ u32 ItemGetFile(const Item& item);      // its model, or its composite
 u32 ItemGetPvpIndex(const Item& item);  // its row of the table of Text/ConstItem; 0: it is another kind of item
 CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
 u32 ItemGetHeroInventory(const Person& hero);                // his master's client knows it by this
-const Item* ItemGetHeld(const Agent& agent);                 // its weapon; null: none
 u32 ItemGetVisibility(const Player& player);                 // ECharVisibility, where he is
-const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
+const Item* ItemGetWorn(const Agent& agent, u32 slot);       // or held; null: nothing. Of beasts and people: a weapon
+const Item* ItemGetShown(const Agent& agent, u32 slot);      // of that, what everybody sees, or the bundle in its hands
+const Item* ItemGetHeld(const Agent& agent);                 // what it fights with
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
 void ItemsTellAll(Player& player);
 void ItemsTellPvpUnlocks(CGameSession& session);  // what PvP items can be made of
@@ -31,7 +32,8 @@ bool ItemsPutAway(Player& player, u32 slot);                   // what he wears 
 bool ItemsFreeHand(Player& player, const ItemKind& equipped);  // of what can't be held beside it
 bool ItemsCanHoldGold(const Player& player, u32 more);
 void ItemsAddGold(Player& player, i32 amount);
-ItemPtr ItemsArmHero(Player& player, const Agent& hero, ItemPtr weapon);  // null: with nothing. Answers the former one
+// What he held in this hand; null: nothing. What he then can't hold beside the new thing goes to his master.
+ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item);
 
 // After changes that were made by hand.
 void ItemsTellInventory(Player& player);

@@ -20,16 +20,18 @@ u32 IntroduceGadget(CGameSession& session, const Gadget& gadget) {
     return kind.kind;
 }
 
-void ShowWorn(CGameSession& session, const Agent& agent, u32 slot, const Item* item) {
-    if (!item) return;
-    ItemDescribe(session, *item);
-    session.Say(CharMsgEquip{.agentId = agent.id, .slot = slot, .itemId = item->id});
+void ShowWorn(CGameSession& session, const Agent& agent) {
+    for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot) {
+        const Item* const item = ItemGetShown(agent, slot);
+        if (!item) continue;
+        ItemDescribe(session, *item);
+        session.Say(CharMsgEquip{.agentId = agent.id, .slot = slot, .itemId = item->id});
+    }
 }
 
 u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
     session.Say(LooksOfPlayer(*agent.player));
-    for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
-        ShowWorn(session, agent, slot, ItemGetShown(*agent.player, slot));
+    ShowWorn(session, agent);
     return CHAR_CLASS_PLAYER + agent.player->number;
 }
 
@@ -39,7 +41,7 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     LooksGetName(agent).CopyTo(personClass.name);
     session.Say(personClass);
     if (person.appearance) session.Say(LooksOfPerson(person, agent.id));
-    ShowWorn(session, agent, ITEM_EQUIP_PRIMARY_HAND, ItemGetHeld(agent));
+    ShowWorn(session, agent);
     return personClass.classId;
 }
 

@@ -32,6 +32,7 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
     const u32 accountNumber = static_cast<u32>(account - realm.accounts.GetAll().begin());
     const u32 place = s_service.Get(sheet.notes) - 1;
     Person mercenary;
+    mercenary.section = realm.world.blank;
     mercenary.number = FIRST_NUMBER + accountNumber * MERCENARIES + place;
     mercenary.hero = HERO_MERCENARY + place;
     mercenary.greeting = TEXT_JOINS + s_service.Get(sheet.notes, 0, 1);
@@ -39,11 +40,22 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
     mercenary.appearance = sheet.appearance;
     mercenary.level = sheet.GetLevel();
     mercenary.build = sheet.build;
-    mercenary.held = realm.world.GetBeginner(sheet.build.primary).held;
+    // Worth nothing, because he brings another one whenever he is hired again.
+    mercenary.held = realm.world.FindPvpItem(*realm.world.GetBeginner(sheet.build.primary).held);
     for (u32 slot = ITEM_EQUIP_CHEST; slot < ITEM_EQUIP_COSTUME_1; ++slot)
         if (const Item* const piece = sheet.inventory.GetWorn(slot))
             mercenary.worn.push_back({ItemGetFile(*piece), piece->color});
     return mercenary;
+}
+
+// What he has given to those who serve no more.
+void TakeBack(Player& player) {
+    for (u32 hero = HERO_MERCENARY; hero < HERO_MERCENARY + MERCENARIES; ++hero) {
+        if (std::ranges::count(s_mercenaries[player], hero, &Person::hero)) continue;
+        for (ItemPtr& item : player.sheet.heroHands[hero])
+            if (item && !(item->kind.flags & ITEM_FLAG_PVP)) ItemsGive(player, std::move(item));
+        player.sheet.heroHands.erase(hero);
+    }
 }
 
 void Register(Player& player, u32 place, u32 chatter) {
@@ -73,6 +85,7 @@ void Release(Player& player, u32 hero) {
         if (SheetKeep(*sheet, player.account, &character)) realm.accounts.SetChanged();
     }
     mercenaries.erase(mercenary);
+    TakeBack(player);
 }
 
 void OnMercenary(Player& player, const CharAskMercenary& wish) {
@@ -110,6 +123,7 @@ void MercenariesArrive(Player& player) {
     }
     if (s_service.Get(player.sheet.notes))
         s_mercenaries[player].push_back(Describe(player, player.character, player.sheet));
+    TakeBack(player);
 }
 
 const std::list<Person>& MercenariesOf(const Player& player) {

@@ -88,12 +88,17 @@ PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
             .flags = PARTY_PLAYER_PRESENT | (player.isReady ? PARTY_PLAYER_READY : 0u)};
 }
 
+// Who isn't listed counts as one's party all the same.
+void TellWhetherHelps(CGameSession& session, const Player& player, const Companion& companion) {
+    const bool isMember = session.GetPlayer().party == player.party;
+    if (!companion.person->IsMember()) session.Say(CharMsgMember{.agentId = companion.agentId, .isMember = isMember});
+}
+
 void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
     const u32 party = player.party->number, agentId = companion.agentId;
     const Person& person = *companion.person;
     if (!person.IsMember()) {
-        if (session.GetPlayer().party == player.party)
-            session.Say(CharMsgMember{.agentId = agentId, .isMember = isMember});
+        TellWhetherHelps(session, player, companion);
         return session.Say(PartyMsgTeamAgent{.party = party, .agentId = agentId, .isMember = isMember});
     }
     if (person.hero && isMember)
@@ -167,6 +172,9 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
     party->members.push_back(player.account);
     Appear(player);
     TellInvitations(player);
+    for (const Player* const other : player.zone->GetPlayers())
+        for (const Companion& companion : other->companions)
+            TellWhetherHelps(*player.session, *other, companion);
     MissionTellSettingOut(player);  // what the other one was about to do is none of his business any more
 }
 

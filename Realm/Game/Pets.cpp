@@ -44,8 +44,7 @@ void Pass(CZone& zone, f32) {
             if (owner != player->agent->id && !std::ranges::count(player->companions, owner, &Companion::agentId))
                 SendHome(*player, owner);
         for (const Companion& companion : std::vector(player->companions)) {
-            const CSection* const section = companion.person->hero ? companion.person->section : nullptr;
-            const Person* const beast = section ? section->Somebody(u"Pet") : nullptr;
+            const Person* const beast = companion.person->section->Somebody(u"Pet");
             if (beast && !s_pets[*player].contains(companion.agentId)) Bring(*player, companion.agentId, *beast);
         }
     }

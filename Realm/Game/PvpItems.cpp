@@ -18,8 +18,8 @@ const Agent* FindHero(const Player& player, u32 inventoryId) {
 }
 
 Item* GetWorn(Player& player, const Agent* hero, u32 slot) {
-    if (slot >= ITEM_EQUIP_SLOTS || (hero && slot != ITEM_EQUIP_PRIMARY_HAND)) return nullptr;
-    return hero ? player.sheet.heroWeapons.at(hero->person->hero).get()
+    if (slot >= ITEM_EQUIP_SLOTS || (hero && slot > ITEM_EQUIP_SECONDARY_HAND)) return nullptr;
+    return hero ? player.sheet.heroHands.at(hero->person->hero)[slot].get()
                 : player.sheet.inventory.At({BAG_WORN, slot}).get();
 }
 
@@ -92,8 +92,8 @@ u32 Make(Player& player, const Agent* hero, const ItemCmdCreatePvp& wish) {
     ItemPtr item = MakeItem({kind}, own);
     Finish(*item, wish);
     if (hero) {  // he keeps what he came in
-        if (wish.equipSlot != ITEM_EQUIP_PRIMARY_HAND) return TEXT_CANNOT_WEAR;
-        if (const ItemPtr former = ItemsArmHero(player, *hero, std::move(item)))
+        if (wish.equipSlot > ITEM_EQUIP_SECONDARY_HAND) return TEXT_CANNOT_WEAR;
+        if (const ItemPtr former = ItemsArmHero(player, *hero, wish.equipSlot, std::move(item)))
             player.session->Say(ItemMsgGone{.itemId = former->id});
         return 0;
     }

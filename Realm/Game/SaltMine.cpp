@@ -18,6 +18,7 @@ namespace {
 constexpr u32 SALT_MINE = 3;
 constexpr u32 LAMPS = 3;
 constexpr char16_t OIL[] = u"OilCask";  // that holds enough for them
+constexpr const char16_t* MINER = u"Miner";
 constexpr f32 WATER_SECONDS = 15, FLIGHT_SECONDS = 1.5f;
 constexpr f32 MAP_TITLE_SECONDS = 2;
 
@@ -71,7 +72,7 @@ void Notify(const CZone& zone, u32 text) {
 
 // Two miners and the spirit of a lamp come to the light and fight beside the party.
 void CallHelpers(Player& player) {
-    for (const char16_t* const key : {u"Miner", u"Miner", u"LampSpirit"})
+    for (const char16_t* const key : {MINER, MINER, u"LampSpirit"})
         CompanionCall(player, *player.zone->realm.world.FindPerson(key));
 }
 
@@ -189,6 +190,9 @@ void Welcome(Player& player) {
     for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
         TellTask(zone, task);
     Mark(zone);
+    const auto isMiner = [](const auto& entry) { return entry.second.person && entry.second.person->key == MINER; };
+    if (s_mines[zone].task > TASK_LAMPS && std::ranges::none_of(zone.agents, isMiner))
+        CallHelpers(player);  // who had gone with the last of the party
     if (s_mines[zone].task < TASKS) s_announceAt[player] = zone.now + MAP_TITLE_SECONDS;
 }
 

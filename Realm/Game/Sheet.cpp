@@ -185,10 +185,12 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     }
     PutCells(out, inventory, BAG_WORN);
     out.PutList(sheet.explored);
-    out.Put(sheet.favour, sheet.boars, sheet.shownTitle, sheet.heroWeapons.size());
-    for (const auto& [hero, weapon] : sheet.heroWeapons) {
-        out.Put(hero);
-        PutItem(out, inventory, weapon);
+    out.Put(sheet.favour, sheet.boars, sheet.shownTitle, 2 * sheet.heroHands.size());
+    for (const auto& [hero, hands] : sheet.heroHands) {
+        for (u32 hand = 0; hand < hands.size(); ++hand) {
+            out.Put(hand * HEROES + hero);
+            PutItem(out, inventory, hands[hand]);
+        }
     }
     out.Put(sheet.notes.size());
     for (const auto& [name, numbers] : sheet.notes) {
@@ -237,9 +239,9 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     if (!in.IsAtEnd()) sheet.favour = in.Get(MAX_FAVOUR);
     if (!in.IsAtEnd()) sheet.boars = in.Get();
     if (!in.IsAtEnd()) sheet.shownTitle = in.Get(PLAYER_TITLES);
-    for (u32 left = in.IsAtEnd() ? 0 : in.Get(HEROES); left; --left) {
-        const u32 hero = in.Get();
-        sheet.heroWeapons[hero] = GetItem(in, world, inventory);
+    for (u32 left = in.IsAtEnd() ? 0 : in.Get(2 * HEROES); left; --left) {
+        const u32 place = in.Get(2 * HEROES - 1);
+        sheet.heroHands[place % HEROES][place / HEROES] = GetItem(in, world, inventory);
     }
     for (u32 left = in.IsAtEnd() ? 0 : in.Get(in.Left()); left; --left) {
         const std::vector<u32> name = in.GetList(0xFFFF);
@@ -291,9 +293,7 @@ bool TakeBackAbsent(const World& world, Inventory& inventory) {
         ItemPtr item = GetItem(in, world, inventory);
         if (!item) continue;
         if (item->kind.type == ITEM_TYPE_COINS) {
-            const u32 carried = std::min(item->quantity, ITEM_GOLD_MAX - inventory.gold);
-            inventory.gold += carried;
-            inventory.storageGold = std::min(inventory.storageGold + item->quantity - carried, ITEM_STORAGE_GOLD_MAX);
+            inventory.AddGold(static_cast<i32>(item->quantity));
             continue;
         }
         if (waiting.empty()) inventory.OpenBag(BAG_SLOT_AUXILIARY, {}, 0);

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <map>
 #include <set>
 
@@ -35,9 +36,9 @@ struct Sheet {
     Inventory inventory;
     std::map<u32, QuestState> quests;
     u32 activeQuest = 0;
-    std::map<u32, Build> heroBuilds;     // by hero
-    std::map<u32, ItemPtr> heroWeapons;  // the same; null: he has given it away
-    std::vector<u32> companions;         // numbers of the heroes and henchmen who go with it
+    std::map<u32, Build> heroBuilds;                  // by hero
+    std::map<u32, std::array<ItemPtr, 2>> heroHands;  // the same: what he holds, by equipment slot
+    std::vector<u32> companions;                      // numbers of the heroes and henchmen who go with it
     std::vector<u8> settings;
     u32 favour = 0;             // of the valley's faction
     std::vector<u32> explored;  // a bit for each cell of the world map; empty: it has never played

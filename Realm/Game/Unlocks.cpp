@@ -78,9 +78,7 @@ u32 UnlockSkill(Player& player, u32 skill) {
     const bool isPaid =
         isElite ? Pay(player, {FREE_ELITE, FREE_ELITE_45}, ELITE_SKILL_COST) : Pay(player, {FREE, FREE_44}, SKILL_COST);
     if (!isPaid) return TEXT_NO_REWARD_POINTS;
-    Add(player, s_skills, skill);
-    BuildTellUnlocked(player, 0);
-    player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
+    UnlocksAddSkill(player, skill);
     return 0;
 }
 
@@ -227,10 +225,16 @@ bool UnlocksHasSkill(const Player& player, u32 skill) {
     return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill);
 }
 
+void UnlocksAddSkill(Player& player, u32 skill) {
+    if (Has(player, s_skills, skill)) return;
+    Add(player, s_skills, skill);
+    BuildTellUnlocked(player, 0);
+    player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
+}
+
 bool UnlocksHasHeroWith(const Player& player, u32 skill) {
     const auto brings = [&](const Person& person) {
-        return person.hero && std::ranges::count(person.build.bar, skill) &&
-               (!person.section || UnlocksHasHero(player, person));
+        return person.hero && std::ranges::count(person.build.bar, skill) && UnlocksHasHero(player, person);
     };
     return std::ranges::any_of(player.zone->realm.world.people, brings) ||
            std::ranges::any_of(MercenariesOf(player), brings);

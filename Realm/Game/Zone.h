@@ -47,7 +47,6 @@ struct Effect {
 struct SkillSlot {
     f64 readyAt = 0;
     u32 adrenaline = 0;
-    bool isDisabled = false;  // of a hero, who then leaves it alone
 };
 
 // A blow or a skill that has begun.

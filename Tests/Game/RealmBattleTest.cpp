@@ -64,6 +64,7 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     const std::vector<u32> before = anna->account->notes[u"RewardPoints"];
     anna.Pass(INTRODUCTION + 1);
     EXPECT_EQ(anna.Find(u"RingBlade").team, TEAM_FOES);
+    EXPECT_EQ(anna.Find(u"RingBlade").level, anna->agent->level);
     HoldFlag(anna, 130);
     EXPECT_TRUE(anna->isLeaving) << "the battle lasts too long";
     anna.FollowTravel();
@@ -307,6 +308,42 @@ TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     cleo->isLeaving = false;
     cleo.Ask(toHall);
     EXPECT_FALSE(cleo->isLeaving);
+}
+
+TEST_F(RealmBattle, WhoWasInAHallComesBackToItAsLongAsItIsOpenToHim) {
+    Guild& guild = *m_realm.accounts.guilds.Find(*m_realm.accounts.FindByCharacter(TORMOD));
+    const struct {
+        const char16_t* character;
+        GameKey key;  // none: he asks for the map
+        u32 mapId;
+    } CASES[] = {
+        {TORMOD, guild.key, HALL}, {TORMOD, {{1, 2, 3, 4}}, 0},  // of a guild that is no more
+        {ANNA, {}, HALL},                                        // an ally
+        {u"Cleo Reed", {}, 0},     {u"Cleo Reed", guild.key, 0},
+    };
+    for (const auto& [name, key, mapId] : CASES) {
+        CTestPlayer player(m_realm, name, QUAY);
+        CTestLogin login(m_realm, *player.GetAccount());
+        AuthCharacterPlay play{};
+        StrCopy(play.name, name, arrsize(play.name));
+        login.Ask(play);
+        AuthGameRequest request{};
+        request.kind = key.IsNone() ? NET_GAME_BY_MAP : NET_GAME_BY_KEY;
+        request.key = key;
+        request.mapId = HALL;
+        login.Ask(request);
+        player.FollowTravel();
+        EXPECT_EQ(player->zone->map.id, mapId);
+        EXPECT_EQ(player->zone->hall, mapId == HALL ? guild.index : 0);
+    }
+    CTestPlayer tormod(m_realm, TORMOD, QUAY);
+    tormod.Ask(MissionCmdTravelByKey{.key = guild.key, .fromGame = 1});
+    tormod.FollowTravel();
+    tormod.Pass(1);
+    EXPECT_FALSE(tormod->isLeaving);
+    std::erase_if(guild.members, [&](const Membership& member) { return member.account == tormod->account; });
+    tormod.Pass(1);
+    EXPECT_TRUE(tormod->isLeaving);
 }
 
 TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {

@@ -6,6 +6,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Pets.h"
+#include "Realm/Game/Skills.h"
 #include "Realm/Game/Walking.h"
 
 // Who goes with a player, and what they carry.
@@ -21,6 +22,9 @@ protected:
     RealmCompany() { LoadSampleWorld(m_realm); }
     CRealm m_realm;
 };
+
+constexpr MissionCmdTravelToMap TO_THE_HOLLOW{
+    .mapId = 1, .territory = -3, .district = 0, .language = 255, .fromGame = 1};
 
 CharAskChoice Answer(u32 label) {
     return {.choice = 32 << 24 | label};
@@ -73,21 +77,50 @@ TEST_F(RealmCompany, ACharacterServesTheOthersOfItsAccount) {
         CharMsgSpeech gruffWords{.agentId = bjarne->companions[0].agentId, .kind = CHAR_SPEECH_BUBBLE};
         CText(62061).CopyTo(gruffWords.text);
         EXPECT_TRUE(bjarne.HasHeard(gruffWords));
-        bjarne.Ask(MissionCmdTravelToMap{.mapId = 0, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+        bjarne.Ask(TO_THE_HOLLOW);
         bjarne.FollowTravel();
         ASSERT_EQ(bjarne->companions.size(), 1u);
-        const Agent& mercenary = *bjarne->zone->Find(bjarne->companions[0].agentId);
+        Agent& mercenary = *bjarne->zone->Find(bjarne->companions[0].agentId);
         EXPECT_EQ(mercenary.person->plainName, ANNA);
         EXPECT_EQ(mercenary.level, 12u);
         EXPECT_TRUE(ItemGetHeld(mercenary));
+        bjarne.Ask(CharAskHeroEquip{.agentId = mercenary.id, .itemId = bjarne.GetItemId(u"Axe")});
+        EXPECT_EQ(ItemGetHeld(mercenary)->kind.key, u"Axe");
+        FightHurt(mercenary, bjarne.Find(u"Boar"), 10'000, 0);
+        EXPECT_FALSE(mercenary.IsAlive());
     }
     CTestPlayer bjarne(m_realm, BJARNE, QUAY);
     ASSERT_EQ(bjarne->companions.size(), 1u);
     bjarne.TalkTo(u"Recruiter");
     bjarne.Ask(CharAskMercenary{.hero = HERO_MERCENARY, .chatter = 0});
     EXPECT_TRUE(bjarne->companions.empty());
+    EXPECT_EQ(bjarne.Count(u"Axe"), 1u) << "it was lent";
     CTestPlayer anna(m_realm, ANNA, QUAY);
     EXPECT_TRUE(MercenariesOf(*anna).empty());
+}
+
+TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
+    constexpr u32 GUARD = 1;
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    const auto getHero = [&]() -> Agent& { return *anna->zone->Find(anna->companions[0].agentId); };
+    const u32 spared = getHero().build->bar[0], other = getHero().build->bar[1];
+    anna.Ask(CharAskHeroToggleSkill{.agentId = getHero().id, .hotKey = 0});
+    anna.Ask(CharAskSkillSwap{.agentId = getHero().id, .from = 0, .to = 1});
+    anna.Ask(CharAskHeroAiMode{.agentId = getHero().id, .mode = GUARD});
+    anna.Ask(CharAskHeroEquip{.agentId = getHero().id, .itemId = anna.GetItemId(u"Shield")});
+    anna.Ask(TO_THE_HOLLOW);
+    anna.FollowTravel();
+    EXPECT_TRUE(SkillIsSpared(getHero(), spared));
+    EXPECT_FALSE(SkillIsSpared(getHero(), other));
+    EXPECT_TRUE(anna.HasHeard(
+        CharMsgSkillSlot{.agentId = getHero().id, .event = CHAR_SLOT_DISABLED, .skill = spared, .value = 1}));
+    EXPECT_EQ(getHero().aiMode, GUARD);
+    ASSERT_TRUE(ItemGetShown(getHero(), ITEM_EQUIP_SECONDARY_HAND));
+    ItemsGive(*anna, MakeItem({m_realm.world.FindItem(u"Bow")}, 0));
+    anna.Ask(CharAskHeroEquip{.agentId = getHero().id, .itemId = anna.GetItemId(u"Bow")});
+    EXPECT_FALSE(ItemGetShown(getHero(), ITEM_EQUIP_SECONDARY_HAND)) << "that takes both hands";
+    EXPECT_EQ(anna.Count(u"Shield"), 1u);
 }
 
 TEST_F(RealmCompany, APetTakesOrdersAndTravelsAlong) {
@@ -98,7 +131,14 @@ TEST_F(RealmCompany, APetTakesOrdersAndTravelsAlong) {
     ASSERT_TRUE(anna->zone->Find(PetGetAgent(*anna)));
     EXPECT_TRUE(
         anna.HasHeard(PartyMsgTeamAgent{.party = anna->party->number, .agentId = PetGetAgent(*anna), .isMember = 1}));
-    anna.Ask(MissionCmdTravelToMap{.mapId = 1, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    CTestPlayer cleo(m_realm, u"Cleo Reed", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    EXPECT_TRUE(cleo.HasHeard(CharMsgMember{.agentId = PetGetAgent(*anna), .isMember = 1}));
+    cleo.Forget();
+    cleo.Ask(PartyCmdLeave{});
+    EXPECT_TRUE(cleo.HasHeard(CharMsgMember{.agentId = PetGetAgent(*anna), .isMember = 0}));
+    anna.Ask(TO_THE_HOLLOW);
     anna.FollowTravel();
 
     Agent& hound = *anna->zone->Find(PetGetAgent(*anna));
@@ -128,7 +168,7 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
     const u32 cask = BundleGetHeld(*anna->agent)->id;
     EXPECT_TRUE(anna.HasHeard(CharMsgBundle{.agentId = anna->agent->id, .itemId = cask}));
     EXPECT_TRUE(anna.HasHeard(CharMsgCounter{.agentId = anna->agent->id, .counter = 3, .percent = 100}));
-    EXPECT_EQ(ItemGetShown(player, ITEM_EQUIP_PRIMARY_HAND)->id, cask);
+    EXPECT_EQ(ItemGetShown(*player.agent, ITEM_EQUIP_PRIMARY_HAND)->id, cask);
     anna.Ask(CharAskDropBundle{});
     ASSERT_TRUE(FindCask(anna));
 

@@ -46,8 +46,9 @@ Worth GetWorth(const Sheet& sheet) {
         for (const ItemPtr& item : inventory.bags[slot].cells)
             (isStored ? worth.stored : worth.own) += GetWorth(item);
     }
-    for (const auto& [hero, weapon] : sheet.heroWeapons)
-        worth.own += GetWorth(weapon);
+    for (const auto& [hero, hands] : sheet.heroHands)
+        for (const ItemPtr& item : hands)
+            worth.own += GetWorth(item);
     return worth;
 }
 

@@ -214,7 +214,7 @@ TEST_F(RealmMarket, APvpCharacterArmsItsHeroes) {
     axe.unlockIds[0] = HEAVY;
     anna.Forget();
     anna.Ask(axe);
-    const Item& held = *anna->sheet.heroWeapons.at(1);
+    const Item& held = *anna->sheet.heroHands.at(1)[ITEM_EQUIP_PRIMARY_HAND];
     EXPECT_EQ(ItemGetPvpIndex(held), AXE);
     EXPECT_EQ(GetWeapon(anna).kind.key, u"Sword");
     EXPECT_TRUE(anna.HasHeard(

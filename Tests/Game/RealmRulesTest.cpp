@@ -75,6 +75,13 @@ TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
     EXPECT_LT(end.x, 480);
     EXPECT_NEAR(end.y, 660, 5);
     EXPECT_TRUE(ground.FindWay({300, 300}, {-5, 300}).empty());
+
+    std::ranges::fill(cells, u8{1});
+    for (u32 wall = 1; wall < 12; ++wall)  // there and back between them, through the whole land
+        for (u32 cell = 0; cell < CGround::CELLS - 1; ++cell)
+            cells[wall * 20 * CGround::CELLS + cell + wall % 2] = 0;
+    ASSERT_TRUE(ground.Load(cells));
+    EXPECT_EQ(ground.FindWay({6000, 100}, {6000, 12000}).back(), (Coord2f{6000, 12000}));
 }
 
 TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
@@ -117,6 +124,33 @@ TEST_F(RealmRules, WhoSaysTooMuchAtOnceIsHeardLater) {
     EXPECT_FALSE(anna.HasHeard(last));
     EXPECT_TRUE(cleo.AskBytes({}));  // a step later
     EXPECT_TRUE(anna.HasHeard(last));
+}
+
+TEST_F(RealmRules, WhoFollowsSomebodyStaysWithHim) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna.Ask(CharAskFollow{.agentId = cleo->agent->id});
+    for (const f32 distance : {700, 900}) {
+        WalkPlace(*cleo->agent, cleo->agent->point - Coord2f{distance, 0});
+        anna.Pass(5);
+        EXPECT_LE(GetDistance(anna->agent->point, cleo->agent->point), TALK_REACH);
+    }
+    anna.Ask(CharAskMove{.direction = {0, 1}, .distance = 300, .kind = AGENT_MOVE_FORWARD});
+    anna.Pass(2);
+    EXPECT_GT(GetDistance(anna->agent->point, cleo->agent->point), TALK_REACH);
+}
+
+TEST_F(RealmRules, TwoWhoTalkToTheSameDoNotStandInEachOther) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    const Agent& recruiter = anna.Find(u"Recruiter");
+    for (CTestPlayer* const player : {&anna, &cleo}) {
+        WalkPlace(*(*player)->agent, recruiter.point + Coord2f{600, 0});
+        player->Ask(CharAskInteract{.agentId = recruiter.id});
+        anna.Pass(1);
+    }
+    anna.Pass(4);
+    EXPECT_EQ(anna->talk.partner, recruiter.id);
+    EXPECT_EQ(cleo->talk.partner, recruiter.id);
+    EXPECT_GT(GetDistance(anna->agent->point, cleo->agent->point), 35);
 }
 
 TEST_F(RealmRules, ACapeIsHiddenFromEverybody) {
@@ -179,6 +213,15 @@ TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     for (std::size_t i = 0; i < arrsize(members); ++i)
         for (std::size_t k = 0; k < i; ++k)
             EXPECT_GT(GetDistance(members[i]->point, members[k]->point), 50) << i << " stands on " << k;
+}
+
+TEST_F(RealmRules, NobodyStraysIntoAnEmptyVillage) {
+    constexpr Coord2f HOUSES{6350, 5450};
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    WalkPlace(*anna->agent, HOUSES + Coord2f{1000, 0});  // round the end of the brook
+    anna.Pass(0.1f);
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, LANDING);
 }
 
 TEST_F(RealmRules, WhoeverAsksToJoinAPartyIsItsGuest) {
@@ -256,6 +299,22 @@ TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {
     EXPECT_EQ(anna.Count(u"Iron"), 20u);
     EXPECT_TRUE(IsRefused(anna, CharAskPickUp{.agentId = lying}, TEXT_BAD_TARGET));
     EXPECT_TRUE(IsRefused(anna, CharAskDropGold{.amount = inventory.gold + 1}, TEXT_NO_GOLD));
+    inventory.gold = ITEM_GOLD_MAX - 10;
+    ItemsAddGold(*anna, 30);
+    EXPECT_EQ(inventory.storageGold, 20u);
+}
+
+TEST_F(RealmRules, BoundThingsStayOutOfTheStorage) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Inventory& inventory = anna.GetInventory();
+    anna.Ask(CharAskUnequip{.slot = 0, .bagId = inventory.bags[BAG_SLOT_STORAGE].id, .cell = 5});
+    const ItemPtr& stored = inventory.At({BAG_SLOT_STORAGE, 5});
+    ASSERT_TRUE(stored);
+    const ItemPtr& bound = inventory.At({BAG_WORN, 0}) = MakeItem({m_realm.world.FindPvpItem(stored->kind)}, 0);
+    const u32 boundId = bound->id;
+    anna.Ask(CharAskEquip{.itemId = stored->id});
+    EXPECT_FALSE(stored);
+    EXPECT_TRUE(inventory.Find(boundId)->IsCarried());
 }
 
 TEST_F(RealmRules, PagesGoIntoTheirBookOnceAndOutAgain) {
@@ -296,6 +355,16 @@ TEST_F(RealmRules, PagesGoIntoTheirBookOnceAndOutAgain) {
     anna.Ask(add(cipher, strips, 2));
     EXPECT_TRUE(IsRefused(anna, add(cipher, strips, 0), TEXT_DOES_NOT_FIT));  // it holds one at a time
     EXPECT_TRUE(IsRefused(anna, ItemCmdBook{.bookItemId = cipher}, TEXT_CANNOT_USE));
+
+    Give(anna, u"Cabinet", 1);
+    ChatMsgText complete{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(m_realm.world.FindBook(u"Cabinet")->complete).CopyTo(complete.codedText);
+    for (u32 number = 0; const char16_t* const thing : {u"Feather", u"Linen", u"Amber", u"Rune", u"Hilt"}) {
+        EXPECT_FALSE(anna.HasHeard(complete)) << number;
+        Give(anna, thing, 1);
+        anna.Ask(add(anna.GetItemId(u"Cabinet"), anna.GetItemId(thing), number++));
+    }
+    EXPECT_TRUE(anna.HasHeard(complete));
 
     anna.Ask(ItemCmdBook{.bookItemId = book});
     anna.FollowTravel();
@@ -562,6 +631,11 @@ TEST_F(RealmRules, ANewLevelAndARestFillTheBars) {
     FightHurt(agent, bjarne.Find(u"Boar"), 20, 0);
     bjarne.Pass(20);
     EXPECT_TRUE(isFull());
+    const f32 before = agent.vitals[VITAL_HEALTH].most;
+    FightHurt(agent, bjarne.Find(u"Boar"), 10'000, 0);
+    BuildGainExperience(*bjarne, 20'000);
+    EXPECT_GT(agent.vitals[VITAL_HEALTH].most, before);
+    EXPECT_EQ(agent.vitals[VITAL_HEALTH].value, 0);
 }
 
 TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
@@ -744,10 +818,10 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         anna.Ask(CharAskWeaponSet{.set = 2});
         anna.Ask(CharAskHeroAdd{.hero = 2});
         const u32 heroId = anna.Find(u"Torvald").id;
-        for (const char16_t* const key : {u"Shield", u"Tusk"})
-            EXPECT_TRUE(
-                IsRefused(anna, CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(key)}, TEXT_CANNOT_WEAR));
-        anna.Ask(CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(u"Axe")});
+        EXPECT_TRUE(
+            IsRefused(anna, CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(u"Tusk")}, TEXT_CANNOT_WEAR));
+        for (const char16_t* const key : {u"Axe", u"Shield"})
+            anna.Ask(CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(key)});
         anna.Ask(CharAskSettings{.bytes = 2, .data = {200, 1}});
         anna.TalkTo(u"Guide");
         anna.Ask(Choice(ACCEPT, 1));
@@ -765,6 +839,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
             EXPECT_TRUE(hilt && hilt->kind.key == u"Hilt");
             EXPECT_EQ(anna.Find(u"Torvald").leader, &*anna);
             EXPECT_EQ(ItemGetHeld(anna.Find(u"Torvald"))->kind.key, u"Axe");
+            EXPECT_TRUE(ItemGetShown(anna.Find(u"Torvald"), ITEM_EQUIP_SECONDARY_HAND));
             EXPECT_EQ(anna.Count(u"Axe"), 0u);
             EXPECT_EQ(anna.Count(u"Hammer"), 1u);  // his own
             EXPECT_EQ(anna->sheet.settings, (std::vector<u8>{200, 1}));

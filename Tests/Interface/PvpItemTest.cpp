@@ -139,8 +139,8 @@ TEST_F(PvpItemDeathTest, AHeroIsArmedByThePvpCharacterWhomHeFollows) {
     static constexpr u32 FIRST_HERO = 1, AXE = 2;
     constexpr i32 ROSTER = 0;
     const auto getHeld = [] {
-        const auto held = GetRealmPlayer().sheet.heroWeapons.find(FIRST_HERO);
-        return held == GetRealmPlayer().sheet.heroWeapons.end() ? 0 : ItemGetPvpIndex(*held->second);
+        const auto held = GetRealmPlayer().sheet.heroHands.find(FIRST_HERO);
+        return held == GetRealmPlayer().sheet.heroHands.end() ? 0 : ItemGetPvpIndex(*held->second[0]);
     };
     Play(AsPvpCharacter({
              Do([] { GcSendMessage(CharAskHeroAdd{.hero = FIRST_HERO}); }),
