@@ -2,9 +2,11 @@
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Pets.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Walking.h"
@@ -116,6 +118,10 @@ TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
     EXPECT_TRUE(anna.HasHeard(
         CharMsgSkillSlot{.agentId = getHero().id, .event = CHAR_SLOT_DISABLED, .skill = spared, .value = 1}));
     EXPECT_EQ(getHero().aiMode, GUARD);
+    constexpr u32 HEARTH = 13;
+    EffectAdd(getHero(), getHero(), HEARTH, 0);
+    anna.Ask(CharAskUpkeepDrop{.buffId = EffectFind(getHero(), HEARTH)->id});
+    EXPECT_FALSE(EffectFind(getHero(), HEARTH));
     ASSERT_TRUE(ItemGetShown(getHero(), ITEM_EQUIP_SECONDARY_HAND));
     ItemsGive(*anna, MakeItem({m_realm.world.FindItem(u"Bow")}, 0));
     anna.Ask(CharAskHeroEquip{.agentId = getHero().id, .itemId = anna.GetItemId(u"Bow")});
@@ -195,4 +201,24 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
         EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask"));
         EXPECT_EQ(BundleGetHeld(*anna->agent) != nullptr, isLeft);
     }
+}
+
+TEST_F(RealmCompany, TheMinersComeBackToWhoeverIsAlone) {
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    for (Agent* const foe : FightFindNear(*anna->agent, 20'000, true))
+        FightHurt(*foe, *anna->agent, 10'000, 0);
+    GoTo(anna, FindCask(anna));
+    anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
+    const CSection& mine = *MissionFind(*anna->zone);
+    for (u32 lamp = 0; lamp < 3; ++lamp) {
+        WalkPlace(*anna->agent, mine.Point(u"Lamps", 2 * lamp));
+        const auto isHere = [&](const auto& entry) {
+            return entry.second.gadget && entry.second.point == anna->agent->point;
+        };
+        anna.Ask(CharAskUse{.agentId = std::ranges::find_if(anna->zone->agents, isHere)->first});
+    }
+    ASSERT_EQ(anna->companions.size(), 3u);
+    m_realm.players.Find(*anna->account)->key = MakeKey();  // her connection breaks
+    anna.FollowTravel();
+    EXPECT_EQ(anna->companions.size(), 3u);
 }

@@ -139,6 +139,30 @@ TEST_F(RealmRules, WhoFollowsSomebodyStaysWithHim) {
     EXPECT_GT(GetDistance(anna->agent->point, cleo->agent->point), TALK_REACH);
 }
 
+TEST_F(RealmRules, WhoIsHeldUpOnTheWayToASkillCanUseItAgain) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    Agent& agent = *anna->agent;
+    WalkPlace(agent, anna.Find(u"Boar").point + Coord2f{900, 0});
+    const CharAskSkillUse blow{.agentId = agent.id, .hotKey = 0, .target = anna.Find(u"Boar").id};
+    anna.Ask(blow);
+    ASSERT_TRUE(agent.errand.target);
+    anna.Ask(ChatCmdSend{.text = u"/stuck", .targetAgent = 0});
+    EXPECT_FALSE(agent.errand.target);
+    anna.Ask(blow);
+    EXPECT_TRUE(agent.errand.target);
+}
+
+TEST_F(RealmRules, JourneysMakeNobodyForgetWhatHeHasExplored) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    const std::vector<u32> before = anna->sheet.notes[u"Explored"];
+    anna.Ask(
+        MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    const std::vector<u32>& after = anna->sheet.notes[u"Explored"];
+    for (std::size_t word = 0; word < before.size(); ++word)
+        EXPECT_EQ(before[word] & ~after[word], 0u);
+}
+
 TEST_F(RealmRules, TwoWhoTalkToTheSameDoNotStandInEachOther) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     const Agent& recruiter = anna.Find(u"Recruiter");
