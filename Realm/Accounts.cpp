@@ -130,6 +130,44 @@ static void LoadAccount(Account& account, HProfile profile) {
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
+static void SaveAccount(const Account& account, HProfile profile) {
+    const char16_t* const email = account.email.c_str();
+    ProfileSetString(profile, email, u"Password",
+                     std::u16string(account.password.begin(), account.password.end()).c_str());
+    ProfileSetString(profile, email, u"Key", ToHex(BytesOf(account.key)).c_str());
+    ProfileSetUnsigned(profile, email, u"Licence", account.licenceVersion);
+    ProfileSetUnsigned(profile, email, u"RenamesUsed", account.renamesUsed);
+    ProfileSetUnsigned(profile, email, u"Orders", account.orders);
+    SaveHoldings(account.holdings, profile, email);
+    ProfileSetString(profile, email, u"Settings", ToHex(account.settings).c_str());
+    ProfileSetString(profile, email, u"Storage", ToHex(account.storage).c_str());
+    SaveNotes(account.notes, profile, email);
+    u32 count = 0;
+    char16_t key[32];
+    for (const Character& character : account.characters) {
+        StrPrintf(key, u"Character%u", count++);
+        ProfileSetString(profile, email, key, character.name.c_str());
+        ProfileSetString(profile, email, key, ToHex(character.summary).c_str(), 1);
+        ProfileSetUnsigned(profile, email, key, character.status, 2);
+        ProfileSetString(profile, email, key, ToHex(character.sheet).c_str(), 3);
+        ProfileSetString(profile, email, key, ToHex(character.lying).c_str(), 4);
+    }
+    count = 0;
+    for (const Friend& other : account.friends) {
+        StrPrintf(key, u"Friend%u", count++);
+        ProfileSetString(profile, email, key, other.friendName.c_str());
+        ProfileSetString(profile, email, key, other.characterName.c_str(), 1);
+        ProfileSetString(profile, email, key, ToHex(BytesOf(other.user)).c_str(), 2);
+        ProfileSetUnsigned(profile, email, key, other.category, 3);
+    }
+    ProfileSetString(profile, email, u"Game", account.game.character.c_str());
+    const Game& game = account.game;
+    for (u32 i = 1; const u32 value : {game.mapId, game.hall, game.mode, game.leader})
+        ProfileSetUnsigned(profile, email, u"Game", value, i++);
+    if (!account.ticketDigest.IsNone())
+        ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account.ticketDigest)).c_str());
+}
+
 // The first and the last section say how many accounts there are, so that a file that was cut off is noticed. Those of
 // older realms have neither.
 static constexpr const char16_t *FILE_BEGINS = u"File begins", *FILE_ENDS = u"File ends";
@@ -195,52 +233,6 @@ bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
     return !fault;
 }
 
-HProfile CAccounts::Describe() const {
-    const HProfile profile = ProfileCreate();
-    const u32 total = static_cast<u32>(m_accounts.size());
-    ProfileSetUnsigned(profile, FILE_BEGINS, u"Accounts", total);
-    for (const auto& account : m_accounts) {
-        const char16_t* const email = account->email.c_str();
-        ProfileSetString(profile, email, u"Password",
-                         std::u16string(account->password.begin(), account->password.end()).c_str());
-        ProfileSetString(profile, email, u"Key", ToHex(BytesOf(account->key)).c_str());
-        ProfileSetUnsigned(profile, email, u"Licence", account->licenceVersion);
-        ProfileSetUnsigned(profile, email, u"RenamesUsed", account->renamesUsed);
-        ProfileSetUnsigned(profile, email, u"Orders", account->orders);
-        SaveHoldings(account->holdings, profile, email);
-        ProfileSetString(profile, email, u"Settings", ToHex(account->settings).c_str());
-        ProfileSetString(profile, email, u"Storage", ToHex(account->storage).c_str());
-        SaveNotes(account->notes, profile, email);
-        u32 count = 0;
-        char16_t key[32];
-        for (const Character& character : account->characters) {
-            StrPrintf(key, u"Character%u", count++);
-            ProfileSetString(profile, email, key, character.name.c_str());
-            ProfileSetString(profile, email, key, ToHex(character.summary).c_str(), 1);
-            ProfileSetUnsigned(profile, email, key, character.status, 2);
-            ProfileSetString(profile, email, key, ToHex(character.sheet).c_str(), 3);
-            ProfileSetString(profile, email, key, ToHex(character.lying).c_str(), 4);
-        }
-        count = 0;
-        for (const Friend& other : account->friends) {
-            StrPrintf(key, u"Friend%u", count++);
-            ProfileSetString(profile, email, key, other.friendName.c_str());
-            ProfileSetString(profile, email, key, other.characterName.c_str(), 1);
-            ProfileSetString(profile, email, key, ToHex(BytesOf(other.user)).c_str(), 2);
-            ProfileSetUnsigned(profile, email, key, other.category, 3);
-        }
-        ProfileSetString(profile, email, u"Game", account->game.character.c_str());
-        const Game& game = account->game;
-        for (u32 i = 1; const u32 value : {game.mapId, game.hall, game.mode, game.leader})
-            ProfileSetUnsigned(profile, email, u"Game", value, i++);
-        if (!account->ticketDigest.IsNone())
-            ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account->ticketDigest)).c_str());
-    }
-    guilds.Save(profile);
-    ProfileSetUnsigned(profile, FILE_ENDS, u"Accounts", total);
-    return profile;
-}
-
 void CAccounts::FinishSaving() {
     if (!m_saving.valid()) return;
     const bool hasFailed = !m_saving.get();
@@ -253,7 +245,21 @@ void CAccounts::StartSaving() {
     if (m_saving.valid() && m_saving.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     FinishSaving();
     if (!std::exchange(m_isChanged, false) || m_path.empty()) return;
-    m_saving = std::async(std::launch::async, [profile = Describe(), path = m_path, mayWrite = Lock()] {
+
+    // Only what the world may change meanwhile is done at once. The sections keep their order: guilds stand behind
+    // their members.
+    const HProfile profile = ProfileCreate();
+    const u32 total = static_cast<u32>(m_accounts.size());
+    ProfileSetUnsigned(profile, FILE_BEGINS, u"Accounts", total);
+    std::vector<Account> accounts;
+    accounts.reserve(total);
+    for (const auto& account : m_accounts)
+        ProfileSetString(profile, accounts.emplace_back(*account).email.c_str(), u"Password", u"");
+    guilds.Save(profile);
+    ProfileSetUnsigned(profile, FILE_ENDS, u"Accounts", total);
+    m_saving = std::async(std::launch::async, [=, path = m_path, mayWrite = Lock(), accounts = std::move(accounts)] {
+        for (const Account& account : accounts)
+            SaveAccount(account, profile);
         const bool isSaved = mayWrite && ProfileSave(profile, path.c_str());
         HandleClose(profile);
         return isSaved;

@@ -117,7 +117,6 @@ public:
     CGuilds guilds;
 
 private:
-    HProfile Describe() const;
     void AddAll(HProfile profile);
     bool IsTaken(HProfile profile, const char16_t* email);
     bool Lock();

@@ -13,7 +13,7 @@ struct CPackedFile : CJob {
     void Do() override;
 
     TArray<u8> package;
-    TArray<u8> old;  // of which the client has every part already; empty: nothing
+    TArray<u8> old;  // the client's own package of it; empty: it has none that is known here
     FileVersion version;
     TArray<u8> packed;
 };
@@ -29,7 +29,7 @@ public:
 
     void GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const;
     FileVersion GetVersion(u32 fileId) { return GetVersionIn(0, fileId); }  // all 0 when there is no such file
-    // The difference to the version that a client has, if it is known here. It is done later.
+    // As the difference to the version that a client has, if it is known here. It is done later.
     std::shared_ptr<const CPackedFile> Pack(u32 fileId, const FileVersion& has);
 
 private:

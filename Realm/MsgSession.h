@@ -20,6 +20,7 @@ public:
     void End() { m_isOver = true; }  // after what has been said
     // Does that when the job is done, and hears nothing until then.
     void Await(std::shared_ptr<const CJob> job, std::function<void()> then);
+    void Rest() { m_heardInStep = MAX_MESSAGES_A_STEP; }  // hears nothing more in this step
 
     void BeginStep() override { m_heardInStep = 0; }
     bool IsBusy() const override { return m_job || m_heardInStep >= MAX_MESSAGES_A_STEP; }

@@ -115,10 +115,10 @@ bool CServer::Hear(Connection& connection) {
 
 bool CServer::Send(Connection& connection) {
     TArray<u8>& out = connection.out;
-    for (;;) {
+    for (u32 sent, total = 0;; total += sent) {
         if (connection.session && out.Count() < SEND_BYTES) connection.session->Send(&out);
         if (out.IsEmpty()) return !connection.session || !connection.session->IsOver();
-        u32 sent;
+        if (total >= SEND_BYTES) return true;  // the others want to be heard, too
         const EPlatTcp result = PlatTcpSendSome(connection.tcp, out.Span(), &sent);
         if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK && !connection.session->IsStuck();
         RemoveFront(out, sent);

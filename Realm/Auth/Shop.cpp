@@ -55,6 +55,7 @@ static void OnCheckout(CAuthSession& session, Account& account, const AuthShopCh
     receipt.currency = realm.catalog.GetCurrency();
     u64 cents = 0;
     receipt.portalCode = Sell(realm, account, request, &cents);
+    session.Rest();  // everybody has waited for the disk
     if (receipt.portalCode) {
         receipt.error = NET_ERR_PORTAL;
     } else {
