@@ -304,7 +304,9 @@ TEST_F(InventoryDeathTest, ShowsTheChosenHeroUntilHeLeaves) {
               EXPECT_EQ(TakeSent<CharAskHeroEquip>().value().agentId, s_heroId);
           }),
           Until("he holds the axe", [] { return !FindItem(FILE_ITEM_AXE) && getHeld() == FILE_ITEM_AXE; }),
-          Do([] {}, 4), Shot("HeroWithAxe"), Do([] { Drag(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND), GetCell(19)); }),
+          Do([] { Drag(GetCellOf(FILE_ITEM_SHIELD), GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND)); }),
+          Until("and a shield", [] { return GmCtlItemGetItem(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND)); }), Do([] {}, 4),
+          Shot("HeroWithAxe"), Do([] { Drag(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND), GetCell(19)); }),
           Until("she has it back", [] { return GetItemIn(19) && FindItem(FILE_ITEM_AXE) == GetItemIn(19); }),
           Do([] { CharCliHeroRemove(HEROES); }),
           Until("she is shown again", [] { return getShown() == CharCliAgentGetControlled(); })});
