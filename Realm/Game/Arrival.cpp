@@ -140,8 +140,9 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     TellOwn(session, agent);
     ItemsSettle(player);
     PartyEnter(player);
-    session.Say(CharMsgControl{.agentId = agent.id});
     GameCall(&GameHooks::arrive, player);
+    session.Say(CharMsgControl{.agentId = agent.id});
+    BattleShow(player);  // his client has windows now
 }
 
 // Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up.

@@ -450,7 +450,6 @@ void Arrive(Player& player) {
     }
     for (const Player* const other : zone.GetAudience())
         ObserverShowTeams(*other);
-    BattleShow(player);
     const u32 color = ScoreGetColor(ScoreGetSide(player.agent->team));
     for (const auto& [id, agent] : zone.agents)
         if ((agent.player == &player || agent.leader == &player) && agent.IsCharacter())
