@@ -50,9 +50,10 @@ public:
         MsgEncode(&bytes, Record::FIELDS, &record, sizeof record);
         return !std::ranges::search(m_heard, bytes).empty();
     }
-    void Forget() {
+    void Forget() { TakeHeard(); }
+    TArray<u8> TakeHeard() {
         Listen();
-        m_heard.Truncate(0);
+        return std::exchange(m_heard, {});
     }
 
 protected:

@@ -1,0 +1,593 @@
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <deque>
+#include <functional>
+#include <random>
+
+#include "Base/Prop.h"
+#include "Base/Setting.h"
+#include "Base/Str.h"
+#include "Base/Time.h"
+#include "Download/DnApi.h"
+#include "Frame/FrameScene.h"
+#include "Game/Agent/AgApi.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Char/CharCliAction.h"
+#include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliQuest.h"
+#include "Game/Char/CharCliService.h"
+#include "Game/Char/CharCliSkill.h"
+#include "Game/Char/CharCliTitle.h"
+#include "Game/Char/CharInternal.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/Cinematic/CinematicInternal.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemCommand.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Knowledge.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/Mission/MsCliConnectInternal.h"
+#include "Game/Mission/MsCliObserve.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyEnter.h"
+#include "Game/Party/PartySearch.h"
+#include "Game/RealmPlay.h"
+#include "Game/Trade/TradeCli.h"
+#include "Game/UiMsg.h"
+#include "Net/MsgConn.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Settings/Pref.h"
+#include "Text/TextApi.h"
+
+// Three players do whatever players can do, in any order, each with a client's state of his own. At the end nobody
+// waits for an answer, who has played all the time knows the same of everybody as a newcomer, and the same of himself
+// as after coming back.
+//
+//   QZ_TEST_SECONDS=3600 build/dev/bin/TestGame --gtest_filter=Company.*
+//
+// goes on for an hour. A failure tells the seed, which repeats the run (QZ_TEST_SEED), and what was done last.
+
+namespace {
+
+std::vector<std::vector<u8>> s_sent;  // by whichever client is being used
+std::map<PropContext*, std::vector<u32>> s_choices;
+u32 s_ms;  // since the company has met: all clocks show the same
+
+class CClient {
+public:
+    CClient(CRealm& realm, const char16_t* name, u32 mapId) : m_player(realm, name, mapId) { Renew(); }
+    ~CClient() { End(); }
+
+    CTestPlayer& GetPlayer() { return m_player; }
+    std::vector<u32>& GetChoices() { return s_choices[m_context]; }
+    bool IsThere() { return m_player.IsPlaying() && m_player->agent && !m_player->isLeaving; }
+
+    void Use() const { PropContextSet(m_context); }
+    void Pass(u32 ms) {
+        Use();
+        TimeAdvanceContextClock(ms);
+        AgentAdvance(ms);
+    }
+    // False: he had nothing to say.
+    bool Say() {
+        const std::vector<std::vector<u8>> said = std::exchange(s_sent, {});
+        for (const std::vector<u8>& record : said) {
+            const bool isLoaded = !std::memcmp(record.data(), &MissionCmdMapLoaded::FIELDS[0], sizeof(u32));
+            if (isLoaded || !m_player.IsPlaying()) continue;  // the player has said that himself
+            TArray<u8> wire;
+            MsgChannelGet(MSG_CHANNEL_GAME).Encode(&wire, record.data(), static_cast<u32>(record.size()));
+            m_player.AskBytes(wire.Span());
+        }
+        return !said.empty();
+    }
+    // Hears all that the realm has said, and answers, until there is nothing more to say.
+    void Talk() {
+        Use();
+        constexpr u32 MOST = 20;
+        u32 rounds = 0;
+        do
+            Hear();
+        while (Say() && ++rounds < MOST);
+        EXPECT_LT(rounds, MOST) << "they never stop talking";
+    }
+    void Travel(GameKey key) {
+        Talk();
+        CinematicReset();
+        MissionMapReset();
+        m_player.Return(key);
+        m_isGreeted = false;
+    }
+    // The same player, as a client that has just been started knows him.
+    void ComeBack(GameKey key) {
+        End();
+        Renew();
+        m_player.Return(key);
+    }
+
+private:
+    void Renew() {
+        m_context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
+        PropContextSet(m_context);
+        TimeSetClockMode(TIME_CLOCK_CONTEXT);
+        TimeSetContextClock(TimeSecondsToFileTime(800'000'000 + s_ms / 1000), 100'000 + s_ms);
+        m_isGreeted = false;
+    }
+    void End() {
+        PropContextSet(nullptr);
+        s_choices.erase(m_context);
+        PropContextDestroy(m_context);
+    }
+    void Hear() {
+        constexpr std::size_t GREETING = 4;  // of the server, before its messages
+        const TArray<u8> heard = m_player.TakeHeard();
+        std::span<const u8> bytes = heard.Span();
+        if (!bytes.empty() && !std::exchange(m_isGreeted, true)) bytes = bytes.subspan(GREETING);
+        while (!bytes.empty()) {
+            const u32 taken = MsgChannelGet(MSG_CHANNEL_GAME).Dispatch(bytes, nullptr);
+            ASSERT_TRUE(taken && taken != MSG_FAULT) << "message " << (bytes[0] | bytes[1] << 8);
+            bytes = bytes.subspan(taken);
+        }
+        TextReleaseTempBuffers();
+    }
+
+    CTestPlayer m_player;
+    PropContext* m_context = nullptr;
+    bool m_isGreeted = false;
+};
+
+class CCompany {
+public:
+    explicit CCompany(u32 seed) : m_random(seed), m_isSlow(OneIn(2)) {
+        s_ms = 1;
+        LoadSampleWorld(m_realm);
+        for (const char16_t* const name : {u"Anna Of The Tarn", u"Tormod Longoar", u"Cleo Reed"})
+            m_clients.emplace_back(m_realm, name, 0);
+        TalkAll();
+    }
+
+    void Act() {
+        CClient& client = m_clients[Below(m_clients.size())];
+        client.Use();
+        if (!client.GetPlayer().IsPlaying())
+            LogIn(client);
+        else if (client.GetPlayer()->isLeaving)
+            client.Travel(FindKey(client, false));
+        else if (client.IsThere())
+            DoAnything(client);
+        else if (OneIn(4))
+            MissionCliSendTravelReturn(0);  // he watches others
+        client.Say();
+        TalkAll();
+        if (OneIn(3)) Pass(50 * (1 + Below(20)));
+    }
+
+    void CompareAll() {
+        m_isSlow = false;
+        for (u32 i = 0; i < 60; ++i) {
+            Pass(250);
+            for (CClient& client : m_clients)
+                if (client.GetPlayer().IsPlaying() && client.GetPlayer()->isLeaving)
+                    client.Travel(FindKey(client, false));
+        }
+        TalkAll();
+        for (CClient& client : m_clients) {
+            client.Use();
+            const std::string open = client.GetPlayer().IsPlaying() ? KnowWhatIsOpen() : "";
+            EXPECT_EQ(open, "") << "is never answered";
+        }
+        for (CClient& client : m_clients) {
+            if (!client.IsThere()) continue;
+            CompareWithRealm(client);
+            CompareWithNewcomer(client);
+            CompareWithHimself(client);
+        }
+    }
+
+    const std::string& GetDeeds() const { return m_deeds; }
+
+private:
+    u32 Below(std::size_t end) { return end ? static_cast<u32>(m_random() % end) : 0; }
+    bool OneIn(u32 times) { return !Below(times); }
+    template <class List>
+    auto& Pick(List&& list) {
+        return *std::next(std::begin(list), Below(std::size(list)));
+    }
+
+    void TalkAll() {
+        for (CClient& client : m_clients)
+            if (!m_isSlow || OneIn(3)) client.Talk();
+    }
+    void Pass(u32 ms) {
+        m_clients.front().Use();
+        GameCall(&GameHooks::step, m_realm, s_ms += ms);
+        for (CClient& client : m_clients)
+            client.Pass(ms);
+        TalkAll();
+    }
+
+    // ---- Coming and going ----
+
+    GameKey FindKey(CClient& client, bool isNew) {
+        GameKey& key = m_realm.players.Find(*client.GetPlayer().GetAccount())->key;
+        if (isNew) key = MakeKey();
+        return key;
+    }
+    void LogIn(CClient& client) {
+        constexpr u32 MAPS[] = {0, 0, 2, 2, 2, 5, 1, 3};
+        Account& account = *client.GetPlayer().GetAccount();
+        m_deeds += " logs in,";
+        client.Travel(m_realm.players.Admit(account, Pick(account.characters).name, Pick(MAPS)).key);
+    }
+
+    // ---- Deeds ----
+
+    void DoAnything(CClient& client) {
+        constexpr u32 NOTHING = 0;
+        CTestPlayer& player = client.GetPlayer();
+        CZone& zone = *player->zone;
+        CTestPlayer& other = Pick(m_clients).GetPlayer();
+        Agent& agent = Pick(zone.agents).second;
+        const u32 follower = player->companions.empty() ? player->agent->id : Pick(player->companions).agentId;
+        const u32 own = OneIn(2) ? player->agent->id : follower;
+        std::vector<u32> things;
+        for (const Place& place : player.GetInventory().GetPlaces())
+            if (const ItemPtr& item = player.GetInventory().At(place); item && ItemCliValidate(item->id))
+                things.push_back(item->id);
+        const u32 thing = things.empty() ? NOTHING : Pick(things);
+        const bool isOtherHere = other.IsPlaying() && other->agent && other->zone == player->zone;
+        const auto stepTo = [&](const Agent& goal) {
+            FightCancel(*player->agent);
+            WalkPlace(*player->agent, goal.point + Coord2f{50, 0});
+        };
+
+        const struct {
+            u32 weight;
+            const char* name;
+            std::function<void()> act;
+        } deeds[] = {
+            {1, "travels",
+             [&] {
+                 constexpr u32 MAPS[] = {0, 1, 2, 2, 3, 4, 5, 5};
+                 if (OneIn(3)) MissionCliSendTravelToMap(Pick(MAPS), -3, 0, 255, Below(2));
+             }},
+            {1, "goes back",
+             [&] {
+                 if (OneIn(3)) MissionCliSendTravelReturn(0);
+             }},
+            {1, "loses his connection", [&] { client.Travel(FindKey(client, true)); }},
+            {1, "logs out",
+             [&] {
+                 if (OneIn(4)) m_realm.players.Remove(*player.GetAccount());
+             }},
+            {1, "visits his guild's hall",
+             [] {
+                 const GameKey key = GuildCliGetPlayerGuildKey();
+                 if (!key.IsNone()) MissionCliSendTravelByKey(key, 0);
+             }},
+            {1, "looks for games to watch", [] { MissionCliObserveRequestList(); }},
+            {1, "watches a game",
+             [&] {
+                 if (const u32 games = MissionCliObserveGetCount())
+                     MissionCliObserveJoin(MissionCliObserveGetByIndex(Below(games))->gameKey);
+             }},
+
+            {3, "invites",
+             [&] {
+                 if (isOtherHere) PartyCliInvitePlayer(other->number);
+             }},
+            {3, "accepts",
+             [&] {
+                 if (const u32 party = PartyCliGetInvitation(true, Below(2))) PartyCliAcceptInvitation(party);
+             }},
+            {1, "declines",
+             [&] {
+                 if (const u32 party = PartyCliGetInvitation(true, 0)) PartyCliDeclineInvitation(party);
+             }},
+            {1, "takes an invitation back",
+             [&] {
+                 if (const u32 party = PartyCliGetInvitation(false, 0)) PartyCliCancelInvitation(party);
+             }},
+            {1, "leaves the party", [] { PartyCliLeave(); }},
+            {1, "sends a player away",
+             [&] {
+                 if (isOtherHere) PartyCliKickPlayer(other->number);
+             }},
+            {1, "chooses stronger foes", [&] { PartyCliSetMode(Below(2)); }},
+            {1, "is ready", [&] { PartyCliSetPlayerReady(Below(2)); }},
+            {1, "looks for company",
+             [&] { OneIn(3) ? PartyCliSearchRemove() : PartyCliSearchPost(Below(5), u"Come along", 0); }},
+            {1, "answers on the board",
+             [&] {
+                 if (isOtherHere) PartyCliSearchRequest(other->party->number);
+             }},
+            {1, "refuses on the board",
+             [&] {
+                 if (isOtherHere) PartyCliSearchDecline(other->party->number);
+             }},
+
+            {1, "enters a mission", [&] { PartyCliEnterMission(Below(2)); }},
+            {1, "chooses a mission", [&] { PartyCliEnterMissionAt(3 + Below(2), Below(3), 0); }},
+            {1, "thinks again", [] { PartyCliCancelEnter(); }},
+            {1, "moves on", [] { PartyCliAcceptRedirect(); }},
+            {1, "looks at battles", [] { PartyCliRequestActivate(); }},
+            {1, "looks at no battles", [] { PartyCliRequestDeactivate(); }},
+            {2, "joins a battle",
+             [&] {
+                 u32 index = Below(4);
+                 if (const PartyBattle* const battle = PartyCliBattleEnum(&index))
+                     PartyCliJoinBattle(battle->battleId, other.IsPlaying() ? other->character.c_str() : u"");
+             }},
+
+            {2, "takes a hero", [&] { CharCliHeroAdd(1 + Below(5)); }},
+            {1, "sends heroes away", [&] { CharCliHeroRemove(OneIn(2) ? HEROES : 1 + Below(5)); }},
+            {1, "hires", [&] { PartyCliInviteAgent(agent.id); }},
+            {1, "dismisses", [&] { PartyCliKickAgent(follower); }},
+            {1, "tells a hero how to behave", [&] { CharCliHeroSetAiMode(follower, Below(3)); }},
+            {1, "disables a hero's skill", [&] { CharCliHeroToggleSkill(follower, Below(8)); }},
+            {1, "lets a hero use a skill", [&] { CharCliHeroUseSkill(follower, Below(8), agent.id); }},
+            {1, "arms a hero",
+             [&] {
+                 if (thing) CharCliHeroEquipItem(follower, thing);
+             }},
+            {1, "disarms a hero", [&] { CharCliHeroUnequipItem(follower, 0, ItemCliGetBagId(Below(3)), Below(20)); }},
+
+            {1, "attacks", [&] { CharCliActionAttack(agent.id, 0); }},
+            {2, "uses a skill",
+             [&] { CharCliUseSkill(player->agent->id, Below(8), OneIn(2) ? agent.id : player->agent->id, 0); }},
+            {2, "somebody falls",
+             [&] {
+                 Agent& slayer = *zone.Find(follower);
+                 if (!zone.map.isOutpost && agent.IsAlive()) FightHurt(agent, slayer, 10'000, 0);
+             }},
+            {1, "the fallen rise",
+             [&] {
+                 for (auto& [id, fallen] : zone.agents)
+                     if (fallen.diedAt && fallen.IsCharacter() && !fallen.spawn) FightRaise(fallen, 0.5f);
+             }},
+            {1, "learns from the fallen", [&] { CharCliSendSkillCapture(Below(60)); }},
+            {1, "places a skill", [&] { CharCliSendSkillPlace(static_cast<i32>(Below(9)) - 1); }},
+
+            {3, "talks",
+             [&] {
+                 if (!agent.person || !agent.spawn || !agent.IsAlive() || agent.team == TEAM_FOES) return;
+                 client.GetChoices().clear();
+                 stepTo(agent);
+                 CharCliActionInteract(agent.id, 0);
+             }},
+            {5, "answers",
+             [&] {
+                 std::vector<u32>& choices = client.GetChoices();
+                 if (choices.empty()) return;
+                 const u32 choice = Pick(choices);
+                 if (!OneIn(3)) choices.clear();  // else it comes twice, or late
+                 CharCliSendDialogChoice(choice);
+             }},
+            {1, "buys",
+             [&] {
+                 constexpr u32 SERVICES[] = {CHAR_TRANSACTION_BUY, CHAR_TRANSACTION_CRAFT, CHAR_TRANSACTION_COLLECT,
+                                             CHAR_TRANSACTION_TRADE_BUY};
+                 if (player->goods.empty()) return;
+                 const u32 wanted = Pick(player->goods)->id;
+                 CharCliTransact(Pick(SERVICES), Below(200), {}, {}, 0, std::span(&wanted, 1), {});
+             }},
+            {1, "learns a skill",
+             [&] { CharCliTransact(CHAR_TRANSACTION_LEARN_SKILL, 50, {}, {}, 0, std::array{Below(70)}, {}); }},
+            {1, "follows or gives up a quest",
+             [&] {
+                 u32 index = Below(3);
+                 const i32 quest = CharCliQuestEnum(&index);
+                 if (quest == QUEST_NONE) return;
+                 OneIn(3) ? CharCliQuestAbandon(static_cast<u32>(quest))
+                          : CharCliQuestSetActive(static_cast<u32>(quest));
+             }},
+
+            {1, "uses what stands there",
+             [&] {
+                 if (!agent.gadget) return;
+                 stepTo(agent);
+                 CharCliActionUse(agent.id, 0);
+             }},
+            {1, "picks up",
+             [&] {
+                 if (agent.definition != QZ_AGENTDEF_ITEM) return;
+                 stepTo(agent);
+                 CharCliActionPickUp(agent.id, 0);
+             }},
+            {1, "finds something",
+             [&] {
+                 const ItemKind& kind = Pick(m_realm.world.items);
+                 ItemsGive(*player, MakeItem({&kind, kind.flags & ITEM_FLAG_STACKABLE ? 1 + Below(3) : 1}, 1));
+                 ItemsAddGold(*player, static_cast<i32>(Below(300)));
+             }},
+            {1, "drops what he holds", [] { CharCliDropBundle(); }},
+            {1, "puts something on",
+             [&] {
+                 if (thing) CharCliEquipItem(thing);
+             }},
+            {1, "takes something off",
+             [&] { CharCliUnequipItem(Below(ITEM_EQUIP_SLOTS), ItemCliGetBagId(Below(3)), Below(20)); }},
+            {1, "drops something",
+             [&] {
+                 if (thing) OneIn(3) ? CharCliDropGold(1 + Below(50)) : CharCliDropItem(thing, 1 + Below(3));
+             }},
+            {1, "moves something",
+             [&] {
+                 if (thing) ItemCliMoveItem(thing, Below(6), Below(10));
+             }},
+            {1, "uses something",
+             [&] {
+                 if (thing) ItemCliUseItem(thing);
+             }},
+            {1, "stores gold",
+             [&] {
+                 const u32 gold = ItemCliGetGold() + ItemCliGetStorageGold(), carried = Below(gold + 1);
+                 ItemCliSetGold(carried, gold - carried);
+             }},
+
+            {1, "wants to trade",
+             [&] {
+                 if (isOtherHere) CharCliRequestTrade(other->agent->id);
+             }},
+            {2, "trades",
+             [&] {
+                 constexpr bool (*STEPS[])() = {TradeCliCancel, TradeCliRevokeOffer, TradeCliAccept, TradeCliUnaccept,
+                                                [] { return TradeCliSubmitOffer(10); }};
+                 thing&& OneIn(2) ? TradeCliAddItem(thing, 1) : Pick(STEPS)();
+             }},
+
+            {1, "changes attributes",
+             [&] {
+                 OneIn(2) ? CharCliAttribIncrease(own, Below(CHAR_ATTRIBS))
+                          : CharCliAttribDecrease(own, Below(CHAR_ATTRIBS));
+             }},
+            {1, "changes his profession", [&] { CharCliSetSecondaryProfession(own, Below(7)); }},
+            {1, "changes his skills",
+             [&] {
+                 u32 bar[CHAR_SKILL_HOTKEYS];
+                 for (u32& skill : bar)
+                     skill = Below(40);
+                 CharCliSkillBarLoad(own, bar);
+             }},
+            {1, "changes his guild",
+             [&] {
+                 if (!other.IsPlaying()) return;
+                 u32 index = 0;
+                 if (OneIn(3)) return GuildCliInvite(other->character.c_str(), Below(3), 1);
+                 if (OneIn(3)) return GuildCliLeave(1);
+                 if (GuildCliEnumEntryName(&index)) GuildCliAcceptInvitation(index - 1, 1);
+             }},
+        };
+        u32 weights = 0;
+        for (const auto& deed : deeds)
+            weights += deed.weight;
+        u32 left = Below(weights);
+        const auto* chosen = deeds;
+        while (left >= chosen->weight)
+            left -= chosen++->weight;
+        m_deeds += std::string(" ") + chosen->name + ",";
+        chosen->act();
+    }
+
+    // ---- Comparisons ----
+
+    static std::string GetDifference(const Knowledge& played, const Knowledge& fresh) {
+        std::string difference;
+        const auto list = [&](const Knowledge& a, const Knowledge& b, const char* who) {
+            std::vector<std::string> lines;
+            std::ranges::set_difference(a, b, std::back_inserter(lines));
+            for (const std::string& line : lines)
+                difference += std::string("\n  only ") + who + ": " + line;
+        };
+        list(played, fresh, "who has played");
+        list(fresh, played, "who has just come");
+        return difference;
+    }
+
+    // What he has, and of everybody where he stands and looks, and whether he lies.
+    void CompareWithRealm(CClient& client) {
+        constexpr f32 PACE = 60, SLIGHT_TURN = 0.1f;
+        client.Use();
+        Inventory& inventory = client.GetPlayer().GetInventory();
+        EXPECT_EQ(ItemCliGetGold(), inventory.gold);
+        EXPECT_EQ(ItemCliGetStorageGold(), inventory.storageGold);
+        for (const Place& place : inventory.GetPlaces()) {
+            const Item* const item = inventory.At(place).get();
+            EXPECT_EQ(item ? KnowQuantity(item->id) : 0, item ? item->quantity : 0);
+        }
+        for (const auto& [id, agent] : client.GetPlayer()->zone->agents) {
+            SCOPED_TRACE("agent " + std::to_string(id));
+            ASSERT_TRUE(AgentIsValid(id));
+            if (!agent.IsCharacter() || agent.walk.kind) continue;
+            EXPECT_LT(GetDistance(AgentGetPointXY(id), agent.point), PACE);
+            const Coord2f direction = AgentGetDirection(id);
+            EXPECT_GT(direction.x * std::cos(agent.angle) + direction.y * std::sin(agent.angle), 1 - SLIGHT_TURN);
+            EXPECT_EQ(CharIsDead(id), !agent.IsAlive());
+        }
+    }
+
+    void CompareWithNewcomer(CClient& client) {
+        if (!client.GetPlayer()->zone->map.isOutpost) return;
+        client.Use();
+        CClient newcomer(m_realm, u"Nora Newcomer", client.GetPlayer()->mapId);
+        newcomer.Talk();
+        TalkAll();
+        if (newcomer.GetPlayer()->zone == client.GetPlayer()->zone) {
+            client.Use();
+            const Knowledge played = KnowWorld();
+            newcomer.Use();
+            EXPECT_EQ(GetDifference(played, KnowWorld()), "");
+        }
+        m_realm.players.Remove(*newcomer.GetPlayer().GetAccount());
+        TalkAll();
+    }
+
+    void CompareWithHimself(CClient& client) {
+        client.Use();
+        const Knowledge played = KnowOwn();
+        client.ComeBack(FindKey(client, true));
+        Pass(1000);  // heroes bring their beasts
+        ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
+        client.Use();
+        EXPECT_EQ(GetDifference(played, KnowOwn()), "");
+    }
+
+    std::mt19937 m_random;
+    bool m_isSlow;  // what the realm says arrives late
+    CRealm m_realm;
+    std::deque<CClient> m_clients;
+    std::string m_deeds;
+};
+
+class Company : public testing::Test {
+protected:
+    Company() {
+        PrefStartup();
+        DownloadSetEnabled(false);
+        const FrameId frame = m_scene.Add("ui", "", {}, 0, [](const FrameHdr& hdr, const void* msg, void*) {
+            if (hdr.msgId == UI_MSG_NPC_CHOICE)
+                s_choices[PropContextGet()].push_back(static_cast<const UiMsgNpcChoice*>(msg)->choice);
+            if (hdr.msgId != UI_MSG_MAP_LOAD) return;
+            AgentResetAll(true);
+            AgWorldSetBounds({-100'000, -100'000, 100'000, 100'000});
+            const_cast<UiMsgMapLoad*>(static_cast<const UiMsgMapLoad*>(msg))->isCreated = true;
+        });
+        for (const u32 msgId : {UI_MSG_MAP_LOAD.id, UI_MSG_NPC_CHOICE.id})
+            FrameSubscribeMsg(frame, msgId);
+        MsgSetWatcher([](u32 channel, const void* record, u32 bytes) {
+            const u8* const first = static_cast<const u8*>(record);
+            if (channel == MSG_CHANNEL_GAME) s_sent.emplace_back(first, first + bytes);
+        });
+    }
+    ~Company() override {
+        MsgSetWatcher(nullptr);
+        PropContextSet(nullptr);
+    }
+
+private:
+    CFrameScene m_scene;
+};
+
+}  // namespace
+
+TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
+    constexpr u32 DEEDS = 500;
+    constexpr std::size_t LAST = 1500;
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::seconds(GetSetting("QZ_TEST_SECONDS", 5));
+    u32 seed = GetSetting("QZ_TEST_SEED", std::random_device()());
+    u32 runs = 0;
+    do {
+        SCOPED_TRACE("QZ_TEST_SEED=" + std::to_string(seed));
+        CCompany company(seed++);
+        for (u32 i = 0; i < DEEDS; ++i)
+            company.Act();
+        company.CompareAll();
+        const std::string& deeds = company.GetDeeds();
+        ASSERT_FALSE(HasFailure()) << "after" << deeds.substr(deeds.size() - std::min(deeds.size(), LAST));
+        ++runs;
+    } while (Clock::now() < end);
+    std::printf("%u runs\n", runs);
+}
