@@ -195,7 +195,7 @@ struct Battle {
 const TState<Battle> s_battles;     // of zones
 const TState<Scores> s_lastScores;  // of realms: those who wait can look at them
 
-constexpr u32 MODEL_FLAG = 405037;
+constexpr u32 MODEL_FLAG = FILE_PROPS + PROP_FLAG;
 const Gadget FLAGS[] = {{.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS, .flags = 0},
                         {.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS + 1, .flags = 0}};
 

@@ -1,12 +1,14 @@
 #pragma once
 #include "Game/Gadget/GadgetWire.h"
 #include "Realm/Game/Zone.h"
+#include "Text/ConstPropWire.h"
 
 // Things in the land that can be used. A module says what they are, and places them when a zone begins or later:
 //
-//   const Gadget WINDLASS{.modelFileId = 405026, .name = TEXT_WINDLASS, .use = [](Player& player, Agent& windlass) {
-//                             player.zone->Say(GadgetMsgEvent{.agentId = windlass.id, .event = GADGET_EVENT_OPEN});
-//                         }};
+//   void Open(Player& player, Agent& windlass) {
+//       player.zone->Say(GadgetMsgEvent{.agentId = windlass.id, .event = GADGET_EVENT_OPEN});
+//   }
+//   const Gadget WINDLASS{.modelFileId = FILE_PROPS + PROP_WELL, .name = TEXT_WINDLASS, .use = Open};
 //   ...
 //   GadgetPlace(zone, WINDLASS, {1850, 4600});
 

@@ -96,7 +96,7 @@ void OnDropGold(Player& player, const CharAskDropGold& wish) {
     DropOwn(player, MakeItem({player.zone->realm.world.coins, amount}, 0));
 }
 
-const Gadget CHEST{.modelFileId = 405027, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
+const Gadget CHEST{.modelFileId = FILE_PROPS + PROP_CHEST, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
                        if (!chest.item) return Refuse(player, TEXT_CHEST_EMPTY);
                        player.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
                        GadgetMsgName name{.agentId = chest.id};

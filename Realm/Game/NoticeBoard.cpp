@@ -44,7 +44,7 @@ void Choose(Player& player, Agent& board, u32 answer) {
     }
 }
 
-constexpr u32 MODEL = 405034;
+constexpr u32 MODEL = FILE_PROPS + PROP_BOARD;
 const Gadget BOARD{.modelFileId = MODEL, .name = TEXT_BOARD, .use = Read, .choose = Choose};
 
 void Place(CZone& zone) {

@@ -13,11 +13,11 @@ const TState<f64> s_burnsUntil;  // of the lamp that is lit
 
 void Refill(Player& player, Agent& lamp, u32 itemId);
 
-const Gadget DARK_LAMP{.modelFileId = 405033,
+const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP,
                        .name = TEXT_LAMP,
                        .use = [](Player& player, Agent&) { Refuse(player, TEXT_NO_OIL); },
                        .take = Refill};
-const Gadget LIT_LAMP{.modelFileId = 405024, .name = TEXT_LAMP, .flags = 0};
+const Gadget LIT_LAMP{.modelFileId = FILE_PROPS + PROP_LAMP, .name = TEXT_LAMP, .flags = 0};
 
 Agent& Replace(Agent& lamp, const Gadget& gadget) {
     Agent& other = GadgetPlace(*lamp.zone, gadget, lamp.point, lamp.angle);

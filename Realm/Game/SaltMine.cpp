@@ -116,11 +116,11 @@ void Light(Player& player, Agent& lamp);
 void OpenSluice(Player& player, Agent& winch);
 void Throw(Player& player, Agent& thrower);
 
-const Gadget DARK_LAMP{.modelFileId = 405033, .name = TEXT_LAMP, .use = Light};
-const Gadget LIT_LAMP{.modelFileId = 405024, .name = TEXT_LAMP, .flags = 0};
-const Gadget WINCH{.modelFileId = 405026, .name = TEXT_WINCH, .use = OpenSluice};
-const Gadget THROWER{.modelFileId = 405035, .name = TEXT_THROWER, .use = Throw};
-const Gadget WALL{.modelFileId = 405014, .name = TEXT_WALL, .flags = 0, .scale = 180};
+const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Light};
+const Gadget LIT_LAMP{.modelFileId = FILE_PROPS + PROP_LAMP, .name = TEXT_LAMP, .flags = 0};
+const Gadget WINCH{.modelFileId = FILE_PROPS + PROP_WELL, .name = TEXT_WINCH, .use = OpenSluice};
+const Gadget THROWER{.modelFileId = FILE_PROPS + PROP_THROWER, .name = TEXT_THROWER, .use = Throw};
+const Gadget WALL{.modelFileId = FILE_PROPS + PROP_BOULDER, .name = TEXT_WALL, .flags = 0, .scale = 180};
 
 void Light(Player& player, Agent& lamp) {
     CZone& zone = *player.zone;

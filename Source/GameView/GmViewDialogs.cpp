@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "Game/Mission/MsCli.h"
 #include "GameView/GmMobile.h"
 #include "GameView/GmNpc.h"
 #include "GameView/GmViewInternal.h"
@@ -43,6 +44,7 @@ enum EFlag : u32 {
     REMEMBERED = 0x1,  // whether it is open
     REOPENS = 0x2,     // on the next map, though the start menu doesn't offer it
     NO_GAMEPAD_FOCUS = 0x4,
+    FOR_PLAYERS = 0x8,  // those who watch have no key for it
 };
 
 struct FloatingDialog {
@@ -52,9 +54,10 @@ struct FloatingDialog {
     u32 styles = FRAME_STYLE_POPUP;
     u32 flags = 0;
     u32 title = TEXT_NONE;
-    u32 command = CONST_KEY_TERM;  // its key stands in the title bar
-    u32 startItem = START_MENU_ITEMS;
-    u32 pref = PREF_WINDOWS;  // the number of its remembered place; a new one raises PREF_WINDOWS
+    // Its key stands in the title bar, and opens and closes it, unless GmViewKeys.cpp says something else.
+    u32 command = CONST_KEY_TERM;
+    u32 startItem = START_MENU_ITEMS;  // that opens it
+    u32 pref = PREF_WINDOWS;           // the number of its remembered place; a new one raises PREF_WINDOWS
 };
 
 constexpr u32 FIXED = UI_DLG_CLOSE | UI_DLG_TITLE | UI_DLG_MAXIMIZE;
@@ -110,18 +113,18 @@ FloatingDialog s_floatingDialogs[] = {
     {.proc = AttribFrameProc,
      .name = u"Attributes",
      .classFlags = WINDOW,
-     .flags = REMEMBERED,
+     .flags = REMEMBERED | FOR_PLAYERS,
      .title = 706,
      .command = CONST_KEY_ATTRIBUTES,
-     .startItem = 1,
+     .startItem = START_MENU_ATTRIBUTES,
      .pref = 57},
     {.proc = AtnMainProc, .name = u"AutoTourn", .classFlags = WINDOW, .pref = 58},
     {.proc = DeckBuilderProc,
      .name = u"DeckBuilder",
      .classFlags = WINDOW,
-     .flags = REMEMBERED,
+     .flags = REMEMBERED | FOR_PLAYERS,
      .command = CONST_KEY_SKILLS,
-     .startItem = 2,
+     .startItem = START_MENU_SKILLS,
      .pref = 59},
     {.proc = DyeProc, .name = u"Dye", .classFlags = WINDOW, .title = 56399, .pref = 60},
     {.proc = FeatBoardProc, .name = u"FeatBoard", .classFlags = WINDOW},
@@ -131,7 +134,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 1343,
      .command = CONST_KEY_FRIENDS,
-     .startItem = 4,
+     .startItem = START_MENU_FRIENDS,
      .pref = 61},
     {.proc = GuildWindowProc,
      .name = u"Guild",
@@ -139,7 +142,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 1344,
      .command = CONST_KEY_GUILD,
-     .startItem = 5,
+     .startItem = START_MENU_GUILD,
      .pref = 62},
     {.proc = GmHairStyleProc, .name = u"HairStyle", .classFlags = FIXED, .title = 84433, .pref = 63},
     {.proc = HelpGuideProc,
@@ -148,14 +151,14 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 69097,
      .command = CONST_KEY_HELP,
-     .startItem = 6,
+     .startItem = START_MENU_HELP,
      .pref = 64},
     {.proc = InvProc,
      .name = u"Inventory",
      .classFlags = FIXED,
-     .flags = REMEMBERED,
+     .flags = REMEMBERED | FOR_PLAYERS,
      .command = CONST_KEY_INVENTORY,
-     .startItem = 7,
+     .startItem = START_MENU_INVENTORY,
      .pref = 65},
     {.proc = InvAccountProc, .name = u"InvAccount", .classFlags = FIXED, .title = 795, .pref = 66},
     {.proc = InvAggregateProc,
@@ -164,7 +167,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 843,
      .command = CONST_KEY_ALL_BAGS,
-     .startItem = 0,
+     .startItem = START_MENU_ALL_BAGS,
      .pref = 67},
     {.proc = InvAuxProc, .name = u"InvAuxiliary", .classFlags = FIXED, .styles = 0, .title = 802, .pref = 68},
     {.proc = InvEquipSetProc, .name = u"InvEquipSet", .classFlags = FIXED, .title = 1161},
@@ -174,7 +177,7 @@ FloatingDialog s_floatingDialogs[] = {
      .classFlags = WINDOW,
      .flags = REMEMBERED,
      .command = CONST_KEY_MAP,
-     .startItem = 9,
+     .startItem = START_MENU_MAP,
      .pref = 69},
     {.proc = GmMercenaryRosterProc, .name = u"MercenaryRoster", .classFlags = FIXED, .title = 93655},
     {.proc = GmNpcInteractProc, .name = u"NPCInteract", .classFlags = UI_DLG_CLOSE},
@@ -184,14 +187,14 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 827,
      .command = CONST_KEY_OBSERVE,
-     .startItem = 10,
+     .startItem = START_MENU_OBSERVE,
      .pref = 71},
     {.proc = PtBattleGuideProc, .name = u"PartyBattle", .classFlags = WINDOW, .pref = 74},
     {.proc = PartyContextMenuProc, .name = u"PartyContextMenu", .classFlags = 0},
     {.proc = PtMinionWindowProc,
      .name = u"PartyMinions",
      .classFlags = WINDOW,
-     .flags = REMEMBERED | REOPENS | NO_GAMEPAD_FOCUS,
+     .flags = REMEMBERED | REOPENS | NO_GAMEPAD_FOCUS | FOR_PLAYERS,
      .title = 88052,
      .command = CONST_KEY_MINIONS,
      .pref = 96},
@@ -201,7 +204,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 52266,
      .command = CONST_KEY_PARTY,
-     .startItem = 14,
+     .startItem = START_MENU_PARTY_SEARCH,
      .pref = 76},
     {.proc = GmPetCommanderProc,
      .name = u"PetCommanderPlayer",
@@ -252,10 +255,10 @@ FloatingDialog s_floatingDialogs[] = {
     {.proc = QuestLogProc,
      .name = u"Quest",
      .classFlags = WINDOW,
-     .flags = REMEMBERED,
+     .flags = REMEMBERED | FOR_PLAYERS,
      .title = 1116,
      .command = CONST_KEY_QUEST_LOG,
-     .startItem = 15,
+     .startItem = START_MENU_QUESTS,
      .pref = 82},
     {.proc = InvSalvageProc, .name = u"Salvage", .classFlags = FIXED, .styles = MODAL, .title = 38526, .pref = 83},
     {.proc = ScoreChartProc,
@@ -264,7 +267,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .title = 1151,
      .command = CONST_KEY_SCORES,
-     .startItem = 16,
+     .startItem = START_MENU_SCORES,
      .pref = 84},
     {.proc = GmSelectMissionProc, .name = u"SelectMission", .classFlags = WINDOW, .title = 836, .pref = 86},
     {.proc = GmSkCaptureProc, .name = u"DlgSkillCapture", .classFlags = WINDOW, .title = 860},
@@ -392,6 +395,15 @@ void DialogReopenRemembered(FrameId view) {
 
 FrameMsgProc DialogGetProc(u32 dialog) {
     return s_floatingDialogs[dialog].proc;
+}
+
+u32 DialogGetCommand(u32 dialog) {
+    const FloatingDialog& row = s_floatingDialogs[dialog];
+    return row.flags & FOR_PLAYERS && MissionCliIsObserver() ? u32{CONST_KEY_TERM} : row.command;
+}
+
+u32 DialogGetStartItem(u32 dialog) {
+    return s_floatingDialogs[dialog].startItem;
 }
 
 u32 DialogGetWindowPref(u32 dialog) {

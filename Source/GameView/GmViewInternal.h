@@ -115,6 +115,8 @@ void DialogOnMoved(FrameId view, FrameId frameId);
 void GmViewShowDialogOrMenu(FrameId view, u32 dialog, FrameParam createParam = {});
 
 FrameMsgProc DialogGetProc(u32 dialog);
+u32 DialogGetCommand(u32 dialog);  // of its key; CONST_KEY_TERM: it has none for this player
+u32 DialogGetStartItem(u32 dialog);
 u32 DialogGetWindowPref(u32 dialog);
 void DialogShowHotkeys(FrameId view);
 void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, for tests

@@ -20,7 +20,8 @@
 #include "Windows/Hud/GmWeaponBar.h"
 #include "Windows/Skill/GmSkHelpers.h"
 
-// What the key commands do. A row of the table registers its commands and answers them.
+// What the key commands do. A row of the table registers its commands and answers them. The key of a window that has
+// none opens and closes it.
 
 namespace {
 
@@ -42,11 +43,6 @@ struct KeyCommand {
 };
 
 // ---- Windows ----
-
-template <u32 dialog>
-void Toggle(const KeyPress& key) {
-    GmViewShowDialogOrMenu(key.view, dialog);
-}
 
 void OnAllBags(const KeyPress& key) {
     GmViewShowDialogOrMenu(key.view, GcPlatformIsSteamDeck() ? DLG_INVENTORY : DLG_INV_AGGREGATE);
@@ -192,18 +188,9 @@ void CycleWeapons(FrameId view, bool isForward) {
 constexpr KeyCommand s_commands[] = {
     // Windows
     {CONST_KEY_CLOSE_ALL, EVERYBODY, [](const KeyPress& key) { DialogCloseAll(key.view, false); }},
-    {CONST_KEY_ATTRIBUTES, PLAYERS, Toggle<DLG_ATTRIBUTES>},
-    {CONST_KEY_INVENTORY, PLAYERS, Toggle<DLG_INVENTORY>},
-    {CONST_KEY_GAMEPAD_INVENTORY, EVERYBODY, Toggle<DLG_INVENTORY>},
+    {CONST_KEY_GAMEPAD_INVENTORY, EVERYBODY,
+     [](const KeyPress& key) { GmViewShowDialogOrMenu(key.view, DLG_INVENTORY); }},
     {CONST_KEY_ALL_BAGS, PLAYERS, OnAllBags},
-    {CONST_KEY_QUEST_LOG, PLAYERS, Toggle<DLG_QUEST>},
-    {CONST_KEY_SKILLS, PLAYERS, Toggle<DLG_DECK_BUILDER>},
-    {CONST_KEY_MAP, EVERYBODY, Toggle<DLG_MAP_WINDOW>},
-    {CONST_KEY_FRIENDS, EVERYBODY, Toggle<DLG_FRIENDS>},
-    {CONST_KEY_GUILD, EVERYBODY, Toggle<DLG_GUILD>},
-    {CONST_KEY_SCORES, EVERYBODY, Toggle<DLG_SCORE_CHART>},
-    {CONST_KEY_HELP, EVERYBODY, Toggle<DLG_HELP_GUIDE>},
-    {CONST_KEY_MINIONS, PLAYERS, Toggle<DLG_PARTY_MINIONS>},
     {CONST_KEY_PARTY, EVERYBODY, OnParty},
     {CONST_KEY_PARTY_FOCUS, EVERYBODY, OnPartyFocus},
     {CONST_KEY_OBSERVE, EVERYBODY, OnObserve},
@@ -293,6 +280,13 @@ const KeyCommand* FindCommand(u32 command) {
     return row == std::end(s_commands) ? nullptr : row;
 }
 
+u32 FindDialog(u32 command) {  // DLGS: none
+    u32 dialog = 0;
+    while (dialog < DLGS && DialogGetCommand(dialog) != command)
+        ++dialog;
+    return dialog;
+}
+
 }  // namespace
 
 void GmViewRegisterKeys(FrameId view) {
@@ -301,6 +295,9 @@ void GmViewRegisterKeys(FrameId view) {
         for (u32 i = 0; i < row.count; ++i)
             FrameRegisterKey(view, row.first + i, FRAME_KEY_ANY_MODIFIERS);
     }
+    for (u32 dialog = 0; dialog < DLGS; ++dialog)
+        if (const u32 command = DialogGetCommand(dialog); command != CONST_KEY_TERM && !FindCommand(command))
+            FrameRegisterKey(view, command, FRAME_KEY_ANY_MODIFIERS);
     if (!MissionCliIsObserver()) GmWalkRegisterKeys(view);
     if (MissionCliIsGameMaster()) GmViewRegisterGmKeys(view);
     if (GmCamGetMode(GM_CAM_MODE_FREE)) GmCamRegisterFreeKeys(view);
@@ -321,6 +318,8 @@ void GmViewOnKeyCommand(FrameId view, const FrameMsgKey& key) {
     if (const KeyCommand* row = FindCommand(key.key))
         row->press({view, key.key - row->first, (key.modifiers & FRAME_MODIFIER_SHIFT) != 0,
                     (key.modifiers & FRAME_MODIFIER_CTRL) != 0});
+    else if (const u32 dialog = FindDialog(key.key); dialog < DLGS)
+        GmViewShowDialogOrMenu(view, dialog);
 }
 
 void GmViewOnKeyRelease(FrameId view, const FrameMsgKey& key) {

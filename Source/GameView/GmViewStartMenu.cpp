@@ -10,24 +10,6 @@ static_assert(CONTROL_START_ICON_TERM - CONTROL_START_ICON == START_MENU_ITEMS);
 
 namespace {
 
-constexpr struct {
-    u32 item;
-    u32 dialog;
-} DIALOGS[] = {
-    {START_MENU_ALL_BAGS, DLG_INV_AGGREGATE},
-    {START_MENU_ATTRIBUTES, DLG_ATTRIBUTES},
-    {START_MENU_SKILLS, DLG_DECK_BUILDER},
-    {START_MENU_FRIENDS, DLG_FRIENDS},
-    {START_MENU_GUILD, DLG_GUILD},
-    {START_MENU_HELP, DLG_HELP_GUIDE},
-    {START_MENU_INVENTORY, DLG_INVENTORY},
-    {START_MENU_MAP, DLG_MAP_WINDOW},
-    {START_MENU_OBSERVE, DLG_OBSERVE_SELECT},
-    {START_MENU_PARTY_SEARCH, DLG_PARTY_SEARCH},
-    {START_MENU_QUESTS, DLG_QUEST},
-    {START_MENU_SCORES, DLG_SCORE_CHART},
-};
-
 void GmViewStartMenuCommand(FrameId view, u32 item) {
     if (!GmStartMenuIsItemAvailable(item)) return;
     switch (item) {
@@ -43,8 +25,8 @@ void GmViewStartMenuCommand(FrameId view, u32 item) {
         case START_MENU_PARTY:
             return GmViewTogglePartyWindow(view);
     }
-    for (const auto& row : DIALOGS)
-        if (row.item == item) GmViewShowDialogOrMenu(view, row.dialog);
+    for (u32 dialog = 0; dialog < DLGS; ++dialog)
+        if (DialogGetStartItem(dialog) == item) GmViewShowDialogOrMenu(view, dialog);
 }
 
 i32 GetIconCode(u32 item) {

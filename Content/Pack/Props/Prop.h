@@ -3,6 +3,7 @@
 #include "Pack/Art/Canvas.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstPropWire.h"
 
 // The things of the valley. Each is built of beams, boards and stones with worn edges, in a few materials that all
 // things share; Store leaves out faces that lie inside of other boxes, computes how much of the sky each corner sees,
@@ -28,41 +29,7 @@ enum EPropMaterial : u32 {
     PROP_MATERIALS,
 };
 
-enum EProp : u32 {  // files, counted from FILE_PROPS
-    PROP_OAK,
-    PROP_BIRCH,
-    PROP_PINE,
-    PROP_BUSH,
-    PROP_BOULDER,
-    PROP_STONE,
-    PROP_HOUSE,
-    PROP_MILL,
-    PROP_TOWER,
-    PROP_BRIDGE,
-    PROP_LANDING,
-    PROP_BOAT,
-    PROP_FENCE,
-    PROP_SIGNPOST,
-    PROP_LAMP,
-    PROP_FIRE,
-    PROP_WELL,
-    PROP_CHEST,
-    PROP_STALL,
-    PROP_GRASS,
-    PROP_TALL_GRASS,
-    PROP_DAISIES,
-    PROP_POPPIES,
-    PROP_DARK_LAMP,
-    PROP_BOARD,
-    PROP_THROWER,
-    PROP_STRAW_MAN,
-    PROP_FLAG,
-    PROP_CRAG,
-    PROP_CRYSTALS,
-    PROPS,
-};
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first
-constexpr u32 FILE_PROPS = FILE_MODELS + 10;
 constexpr Coord3f PROP_CRAG_SIZE{620, 130, 400};  // a box that is rock all through, but for its ends
 
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
