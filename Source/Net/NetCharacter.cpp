@@ -15,10 +15,11 @@ namespace {
 std::vector<CharacterInfo> s_characters;
 char16_t s_current[NET_NAME_CHARS];  // empty: none
 
-CharacterInfo* Find(const char16_t* name) {
-    const auto found =
-        std::ranges::find_if(s_characters, [name](const CharacterInfo& c) { return !StrCmp(c.characterName, name); });
-    return found == s_characters.end() ? nullptr : &*found;
+CharacterInfo* Find(const char16_t* name) {  // a deleted one only when nobody else has its name now
+    CharacterInfo* found = nullptr;
+    for (CharacterInfo& info : s_characters)
+        if (!StrCmp(info.characterName, name) && (!found || info.state == CHARACTER_LISTED)) found = &info;
+    return found;
 }
 
 void Copy(char16_t (&out)[NET_NAME_CHARS], const char16_t* name) {

@@ -47,6 +47,7 @@ void OnOpened(u32 result) {
 void PostLoss(u32 reason) {
     const NetGameLost record{reason};
     NetPost(NET_EVENT_GAME_LOST, &record, sizeof record);
+    s_game = {};
 }
 
 void OnLost() {
@@ -71,8 +72,10 @@ void OnLoad(const GameServerLoad& message) {
     s_game.load = message;
 }
 
+// Behind it the server takes the player's world away, of which the client still has something to tell.
 void OnEnd(const GameEnd& message) {
-    if (s_game.lossReason != NET_CANCELLED) s_game.lossReason = message.reason;  // else the player was first
+    const bool wasPlayerFirst = s_game.lossReason == NET_CANCELLED;
+    Close(wasPlayerFirst ? u32{NET_CANCELLED} : message.reason);
 }
 
 const CMsgModule s_gameMessages(MSG_CHANNEL_GAME, {MsgSend<GamePing>()},

@@ -1,6 +1,7 @@
 #include "Net/NetLogin.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "Base/Crypt.h"
@@ -88,13 +89,15 @@ void OnCharacter(const AuthCharacter& message) {
 void OnSuccess(const AuthLoginDone& message) {
     const bool isSameAccount =
         s_state.isKnown && (!s_state.isNext || !StrCmp(s_state.next.account, s_state.last.account));
-    s_state.incomingAccount.territory = isSameAccount ? s_state.account.territory : i32{TERRITORIES};
-    s_state.account = std::move(s_state.incomingAccount);
+    const Account former = std::exchange(s_state.account, std::move(s_state.incomingAccount));
     NetCharacterSetAll(s_state.incomingCharacters, isSameAccount ? nullptr : message.characterName);
     if (isSameAccount) NetPost(NET_EVENT_CHARACTER_CREATED, nullptr, 0);  // or deleted, while the connection was broken
     if (s_state.isNext) s_state.last = s_state.next;
     s_state.isKnown = true;
     s_state.isInForce = true;
+    if (!isSameAccount) return;
+    s_state.account.territory = former.territory;
+    NetGameClientSendAccountSettings(former.settings.Count(), former.settings.Data());  // changed in the meantime
 }
 
 void FillRecord(NetLogin& record, const AuthLoginDone& message) {
@@ -273,11 +276,15 @@ bool NetGameClientSendAccountSettings(u32 bytes, const void* data) {
     ASSERT(bytes <= NET_ACCOUNT_SETTINGS_MAX);
     if (!s_state.isKnown) return false;
     const std::span<const u8> settings(static_cast<const u8*>(data), bytes);
-    if (std::ranges::equal(settings, s_state.account.settings.Span())) return true;
+    const bool isNew = !std::ranges::equal(settings, s_state.account.settings.Span());
     s_state.account.settings.Assign(settings);
-    AuthAccountSettings message{.transaction = 0, .bytes = bytes, .data = {}};
-    std::ranges::copy(settings, message.data);
-    NetRequest(NET_REQUEST_ACCOUNT_SETTINGS, message);
+    if (!s_state.isInForce) {
+        NetAuthConnect();  // the login sends them
+    } else if (isNew) {
+        AuthAccountSettings message{.transaction = 0, .bytes = bytes, .data = {}};
+        std::ranges::copy(settings, message.data);
+        NetRequest(NET_REQUEST_ACCOUNT_SETTINGS, message);
+    }
     return true;
 }
 

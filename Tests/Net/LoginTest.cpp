@@ -282,6 +282,12 @@ TEST(Login, OutlivesTheRealm) {
         EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
         realm.reset();
         EXPECT_EQ(client.Wait<u32>(NET_EVENT_AUTH_CONNECTION), 0u);
+        constexpr u8 SETTINGS[] = {1, 2, 3};
+        client.Do([&] {
+            EXPECT_TRUE(NetGameClientSendAccountSettings(sizeof SETTINGS, SETTINGS));
+            NetGameClientCharacterPlay(HEROINE);
+        });
+        EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_ERR_CONNECTION});
 
         realm.emplace();
         realm->accounts.Load(u"", file.c_str());
@@ -290,6 +296,15 @@ TEST(Login, OutlivesTheRealm) {
         EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_SUCCESS});
         NetGameGranted granted;
         EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
+
+        // What was changed in the meantime has come to the account.
+        client.Do(NetGameClientLogout);
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+        client.Do([&] {
+            TArray<u8> settings;
+            NetGameClientGetAccountPrefData(&settings);
+            EXPECT_TRUE(std::ranges::equal(settings, SETTINGS));
+        });
     }()));
 }
 
