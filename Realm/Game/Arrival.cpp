@@ -168,11 +168,10 @@ void OnLeave(CGameSession& session) {
     player.isLeaving = false;
 }
 
-void OnSettings(Player& player, const CharAskSettings& settings) {
-    player.sheet.settings.assign(settings.data, settings.data + settings.bytes);
+void OnSettings(CGameSession& session, const CharAskSettings& settings) {  // also for who is being created
+    session.GetPlayer().sheet.settings.assign(settings.data, settings.data + settings.bytes);
 }
 
-const CGameModule s_module({MsgReceive<OnMapLoaded>(), GameReceive<OnSettings>()},
-                           {.enter = OnEnter, .leave = OnLeave});
+const CGameModule s_module({MsgReceive<OnMapLoaded>(), MsgReceive<OnSettings>()}, {.enter = OnEnter, .leave = OnLeave});
 
 }  // namespace

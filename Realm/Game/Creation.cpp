@@ -134,8 +134,10 @@ u32 FindFault(CGameSession& session, const MissionCmdCreateCharacter& wish) {
 void OnCreate(CGameSession& session, const MissionCmdCreateCharacter& wish) {
     if (const u32 result = FindFault(session, wish)) return session.Say(MissionMsgCreationRefused{.result = result});
     Account& account = *session.GetPlayer().account;
-    const Character& character = account.characters.emplace_back(
-        Character{wish.name, MakeSummary(session.GetPlayer(), wish.appearance)});
+    const Character& character =
+        account.characters.emplace_back(Character{.name = wish.name,
+                                                  .summary = MakeSummary(session.GetPlayer(), wish.appearance),
+                                                  .settings = session.GetPlayer().sheet.settings});
     session.GetRealm().accounts.SetChanged();
     if (account.session) account.session->Say(AuthMakeCharacter<AuthCharacter>(account, character));
 

@@ -333,6 +333,7 @@ Sheet MakeBeginner(const World& world, const Character& character) {
     const Person& model = world.GetBeginner(primary);
 
     Sheet sheet;
+    sheet.settings = character.settings;
     sheet.appearance = summary.appearance;
     sheet.chapter = summary.chapter;
     sheet.experience = GetExperienceOfLevel(summary.isPvp ? MAX_LEVEL : summary.level);

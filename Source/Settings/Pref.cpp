@@ -237,9 +237,9 @@ void PrefLoadAccount(std::span<const u8> blob) {
 
 void PrefLoadCharacter(std::span<const u8> blob) {
     ASSERT(s_initialized);
-    PrefWindow minions = s_windows[PREF_MINIONS_WINDOW];
-    minions.flags &= ~PREF_WINDOW_VISIBLE;
-    PrefStoreWindow(PREF_MINIONS_WINDOW, minions);
+    DropChanges(PREF_LOCATION_CHAR);
+    ResetLocation(PREF_LOCATION_CHAR);  // the one before may have chosen otherwise
+    PrefStoreWindow(PREF_MINIONS_WINDOW, PrefGetDefaultWindow(PREF_MINIONS_WINDOW));
     PrefBlobRead(PREF_LOCATION_CHAR, blob);
 }
 

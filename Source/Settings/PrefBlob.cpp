@@ -208,12 +208,10 @@ void WriteValues(CByteWriter& writer, TArray<u8>& blob, u32 location) {
 
 void WriteWindows(CByteWriter& writer, u32 location) {
     const CRecord record(writer, TAG_WINDOWS);
-    constexpr u32 mask = PREF_WINDOW_VISIBLE | PREF_WINDOW_DEFAULT | PREF_WINDOW_MAXIMIZED;
     KeyMap keys;
     for (u32 pref = 0; pref < PREF_WINDOWS; ++pref) {
         const PrefWindowInfo info = PrefInfoWindow(pref);
-        const bool isUntouched = (PrefGetWindow(pref).flags & mask) == (PREF_WINDOW_VISIBLE | PREF_WINDOW_DEFAULT);
-        if (info.location == location && !isUntouched) keys.Set(info.key);
+        if (info.location == location && !PrefIsWindowDefault(pref)) keys.Set(info.key);
     }
     writer.Write(static_cast<u8>(keys.used));
     keys.Write(writer);

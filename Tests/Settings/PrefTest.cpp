@@ -156,6 +156,7 @@ TEST_F(PrefTest, ServersKeepWhatDiffersFromTheDefaults) {
         PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, 3);
         PrefSetValue(PREF_VALUE_VOTE, 0xFFFFFFFF);
         PrefSetWindowVisible(30, false);
+        PrefSetWindowVisible(60, true);  // one that is closed by default
         const std::vector<PrefWindow> windows{
             {PREF_WINDOW_VISIBLE | PREF_WINDOW_LEFT | PREF_WINDOW_TOP, 10, 20, 110, 220},
             {PREF_WINDOW_RIGHT | PREF_WINDOW_BOTTOM | PREF_WINDOW_MAXIMIZED, 900, 500, 100, 40},
@@ -178,6 +179,7 @@ TEST_F(PrefTest, ServersKeepWhatDiffersFromTheDefaults) {
         for (u32 i = 0; i < windows.size(); ++i)
             EXPECT_TRUE(PrefWindowEqual(PrefGetWindow(i), windows[i])) << i;
         EXPECT_EQ(PrefGetWindow(30).flags, u32{PREF_WINDOW_DEFAULT});  // hidden, not moved
+        EXPECT_EQ(PrefGetWindow(60).flags, u32{PREF_WINDOW_DEFAULT | PREF_WINDOW_VISIBLE});
         EXPECT_LE(blob.size(), PREF_ACCOUNT_BYTES);
         EXPECT_LE(Write(PREF_LOCATION_CHAR).size(), PREF_CHARACTER_BYTES);
 
@@ -240,8 +242,8 @@ TEST_F(PrefTest, OlderBlobsAreConverted) {
         // The character's weapon sets 2 to 4 have the keys 11 to 13, the flag 49 the key 7.
         PrefLoadCharacter(Blob{4, 0, 'f', 0x80, 0, 0x80, 0, 'k', 1, 2, 3, 'w', 1, 1, 0x61, 7, 9, 0, 0});
         EXPECT_TRUE(PrefGetFlag(49));
-        PrefLoadCharacter(Blob{1, 0, 0});
-        EXPECT_TRUE(PrefGetFlag(49));
+        PrefLoadCharacter(Blob{1, 0, 0});  // which nobody reads any more: as one who has never played
+        EXPECT_FALSE(PrefGetFlag(49));
     }});
 }
 

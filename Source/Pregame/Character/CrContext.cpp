@@ -12,6 +12,7 @@
 #include "Sound/SndMain.h"
 #include "Text/ConstLook.h"
 #include "Text/TextApi.h"
+#include "Ui/Core/UiIcon.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -90,6 +91,7 @@ u32 MakeRandomAppearance(const Kind& kind) {
 }  // namespace
 
 CrContext::CrContext(FrameId previewFrame) : m_previewFrame(previewFrame), m_sex(RandU32() & 1) {
+    PrefLoadCharacter({});  // it has settings of its own
     PrefSetFlag(PREF_FLAG_WEAPON_SET1, 1);
     PrefSetFlag(PREF_FLAG_WEAPON_SET1 + 2, 0);
     PrefSetFlag(PREF_FLAG_WEAPON_SET1 + 3, 0);
@@ -251,6 +253,7 @@ void CrContext::SetSlotColour(u32 slot, u32 color) {
 }
 
 void CrContext::OnItemAdded(u32 itemId) {
+    UiIconRelease(itemId);
     const u32 equipSlot = ItemCliGetEquipSlot(itemId);
     for (u32 slot = 0; slot < EQUIPMENT_SLOTS; ++slot) {
         if (SlotToEquipSlot(slot) != equipSlot || equipSlot == ITEM_EQUIP_SLOTS) continue;
@@ -263,6 +266,7 @@ void CrContext::OnItemAdded(u32 itemId) {
 }
 
 void CrContext::OnItemRemoved(u32 itemId) {
+    UiIconRelease(itemId);
     for (u32 slot = 0; slot < EQUIPMENT_SLOTS; ++slot) {
         if (m_slotItems[slot] != itemId) continue;
         m_slotItems[slot] = 0;
