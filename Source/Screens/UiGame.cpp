@@ -298,6 +298,7 @@ void Play(const GameKey& gameKey, const char16_t* name, u32 mapId, u32 status, s
 
 void CGame::OnMapChangeStart(const UiMsgMapChange& change) {
     if (s_flags & GAME_CREATION) return;
+    PrefFlushRemote();  // the next map gets them from the server
     s_flags = 0;
     DnStatSetEnabled(false);
     FrameDestroyChildren(s_frameId);
@@ -429,14 +430,20 @@ void CGame::OnDisconnect(const u32& reason) {
         UiErrorShowNet(s_frameId, GAME_CHILD_LOST_ERROR, NET_EVENT_GAME_LOST, {.code = reason});
 }
 
+void ForgetCreation() {
+    s_flags &= ~(GAME_CREATION | GAME_CREATION_PVP);
+}
+
 void CGame::OnConnectResult(const UiMsgConnectResult& result) {
     DestroyChild(GAME_CHILD_TRAVEL_WAIT);
     if (result.code == NET_SUCCESS) return;
     DestroyChild(GAME_CHILD_CREATION_WAIT);
     constexpr u32 GAME_GONE = 187, EDIT_ACCOUNT_TERRITORY = 116;
     if ((result.code == NET_ERR_GAME_LOST || result.code == GAME_GONE) &&
-        MissionCliReconnectRecordMatches(MissionCliGetGameKey()))
+        MissionCliReconnectRecordMatches(MissionCliGetGameKey())) {
+        ForgetCreation();
         return AskReconnect(GAME_CHILD_RECONNECT, true, TEXT_RECONNECT_FAILED);
+    }
     MissionCliDeleteReconnectRecord();
     switch (result.code) {
         case NET_CANCELLED:
@@ -450,7 +457,9 @@ void CGame::OnConnectResult(const UiMsgConnectResult& result) {
         default:
             UiErrorShowNet(s_frameId, GAME_CHILD_CONNECT_ERROR, NET_EVENT_GAME_CONNECTED,
                            {.code = result.code, .address = &result.server, .flag = result.flag != 0});
+            return;  // the player may try it again
     }
+    ForgetCreation();
 }
 
 // ---- A new character ----
@@ -465,10 +474,13 @@ void CGame::OnCharCreateOpen() {
     DestroyChild(GAME_CHILD_CREATION_WAIT);
     const bool isOpen = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);  // a server may say so twice
     if (!(s_flags & GAME_CREATION) || isOpen) return;
+    if (UiGetState() != UI_STATE_PREGAME_CHAR_CREATE_PREPARE) {  // the player has gone elsewhere meanwhile
+        ForgetCreation();
+        return MissionCliCancelRequest();
+    }
     DownloadCancelAll();
     UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_CREATION_PREPARE);
-    ASSERT(UiGetState() == UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
     const CharCreateParam param{(s_flags & GAME_CREATION_PVP) != 0, FrameGetChild(s_frameId, GAME_CHILD_PREGAME)};
     if (const FrameId id =
             UiScreenCreate(UI_SCREEN_CHAR_CREATE, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_CHAR_CREATE, &param))
@@ -482,12 +494,12 @@ void OnCharCreateNotify(const FrameMsgNotify& notify) {
         case CHAR_CREATE_NOTIFY_ENDED:
             return UiGameLogout();
         case CHAR_CREATE_NOTIFY_CANCELLED: {
-            s_flags &= ~GAME_CREATION;
+            ForgetCreation();
             constexpr UiMsgGameLeave STAY{};
             return FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &STAY);
         }
         case CHAR_CREATE_NOTIFY_DONE: {
-            s_flags &= ~GAME_CREATION;
+            ForgetCreation();
             const auto& created = *notify.param.As<const UiMsgCharCreated>();
             ASSERT(created.summaryBytes <= sizeof created.summary);
             return Play(created.gameKey, created.name, created.mapId, FRIEND_STATUSES,
@@ -554,7 +566,7 @@ void OnWaitNotify(const FrameMsgNotify& notify) {
     UiGameEnablePlayScreens(true);
     DestroyChild(notify.childCode);
     if (notify.childCode == GAME_CHILD_CREATION_WAIT)
-        s_flags &= ~(GAME_CREATION | GAME_CREATION_PVP);
+        ForgetCreation();
     else
         FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
 }
@@ -595,7 +607,7 @@ void CGame::OnFrameNotify(const FrameMsgNotify& notify) {
                 UiGameLogout();
                 FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
             } else if (notifyId == UI_ERROR_NOTIFY_ACCEPTED) {
-                UiGameWait(GAME_CHILD_TRAVEL_WAIT);
+                UiGameWait(s_flags & GAME_CREATION ? GAME_CHILD_CREATION_WAIT : GAME_CHILD_TRAVEL_WAIT);
                 MissionCliRetry();
             }
             return;

@@ -143,9 +143,9 @@ class CRootMenu : public CUiCtl {
     }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_MAP_CHANGE_START, &CRootMenu::Close>(),
-                                             UiOn<UI_MSG_OPEN_MENU, &CRootMenu::OpenMenu>(),
-                                             UiOn<UI_MSG_OPEN_OPTIONS, &CRootMenu::OpenOptions>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_MAP_CHANGE_START, &CRootMenu::Close>(), UiOn<UI_MSG_MISSION_RESET, &CRootMenu::Close>(),
+        UiOn<UI_MSG_OPEN_MENU, &CRootMenu::OpenMenu>(), UiOn<UI_MSG_OPEN_OPTIONS, &CRootMenu::OpenOptions>()};
 };
 
 }  // namespace

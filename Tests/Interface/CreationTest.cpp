@@ -39,6 +39,13 @@ Size2f GetSize(FrameId id) {
     return size;
 }
 
+u32 s_changed = CHAR_APPEARANCES;
+u32 HearChanges(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_CREATE) FrameSubscribeMsg(hdr->frameId, CR_MSG_APPEARANCE);
+    if (hdr->msgId == CR_MSG_APPEARANCE) s_changed = FrameParam(msg).Value();
+    return FrameDefProc(hdr, msg, out);
+}
+
 f32 GetCreationHeight() {
     f32 height = 0;
     FrameSendMsg(GetScene(), PREGAME_MSG_GET_CREATION_HEIGHT, {}, &height);
@@ -82,6 +89,10 @@ TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
           }),
           Shot("CreationFaces"),
           Do([] {
+              // The arrow keys are for the open group.
+              FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 777, HearChanges);
+              PressKey(KEY_RIGHT);
+              EXPECT_EQ(s_changed, CHAR_APPEARANCE_FACE);
               EXPECT_GT(GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 1})).width,
                         GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 2})).width);
               // The open group has other heads when the player comes back with another choice.

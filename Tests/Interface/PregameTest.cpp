@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlProgress.h"
 #include "Frame/Controls/CtlText.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrKey.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/MsCliConnect.h"
@@ -20,6 +21,7 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstLook.h"
 #include "Ui/Controls/UiCardSelect.h"
+#include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
 
 namespace {
@@ -58,6 +60,19 @@ void LogIn() {
     login.territories[0] = 1;  // an account that may play
     FrameNotify(Scene(PREGAME_CHILD_LOGIN), LOGIN_NOTIFY_DONE, &login);
     EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+}
+
+void AskForCreation(u32 option) {
+    const CharSelectSlot empty{};
+    FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_ADD, &empty);
+    FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_CREATE, 0);
+    EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+    FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, option);
+    EXPECT_TRUE(FrameGetChild(s_gameId, GAME_CHILD_CREATION_WAIT));
+}
+void AnswerRequest(u32 code) {
+    const UiMsgConnectResult result{code, {}, 0};
+    FrameBroadcastMsg(UI_MSG_CONNECT_RESULT, &result);
 }
 
 void AddCards(std::initializer_list<GrColor> colors) {  // the green ones can't be chosen
@@ -175,13 +190,7 @@ TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
     Play({[] {
         UiScreenSetProc(UI_SCREEN_CHAR_CREATE, CreationProc);
         LogIn();
-        const CharSelectSlot empty{};
-        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_ADD, &empty);
-        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_CREATE, 0);
-        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
-
-        FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 1);
-        EXPECT_TRUE(FrameGetChild(s_gameId, GAME_CHILD_CREATION_WAIT));
+        AskForCreation(1);
         const UiMsgMapChange change{0, 0, 0};  // on the way to the server that creates characters
         FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
         FrameBroadcastMsg(UI_MSG_CHAR_CREATE_OPEN);
@@ -197,6 +206,53 @@ TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
         EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
         FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
         EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+    }});
+}
+
+// However the wish for a new character ends, the others can still be played.
+TEST_F(PregameDeathTest, PlaysWithoutANewCharacter) {
+    if (RunsInOwnFolder(true)) return;
+    constexpr u32 ASKS_TO_TRY_AGAIN = 104;
+    static const auto cancel = [] {
+        FrameNotify(FrameGetChild(s_gameId, GAME_CHILD_CREATION_WAIT), DLG_MSG_NOTIFY_BTN_2);
+    };
+    static const auto tryAgain = [] {
+        AnswerRequest(ASKS_TO_TRY_AGAIN);
+        FrameNotify(FrameGetChild(s_gameId, GAME_CHILD_CONNECT_ERROR), UI_ERROR_NOTIFY_ACCEPTED);
+        AnswerRequest(NET_SUCCESS);
+        EXPECT_FALSE(FrameIsEnabled(Scene(PREGAME_CHILD_PVP_CHOICE)));  // until the creation opens
+    };
+    static constexpr void (*ENDS[])() = {
+        [] { cancel(); },
+        [] {
+            tryAgain();
+            cancel();
+        },
+        [] { AnswerRequest(NET_CANCELLED); },
+        [] {
+            AnswerRequest(NET_ERR_EDIT_ACCOUNT);
+            const FrameId wizardId = FrameGetChild(s_gameId, GAME_CHILD_ACCOUNT_EDIT);
+            FrameNotify(wizardId, ACCOUNT_WIZARD_NOTIFY_CLOSED);
+            FrameDestroy(wizardId);
+        },
+        [] {  // the server is late, and the player has gone back
+            FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
+            FrameBroadcastMsg(UI_MSG_CHAR_CREATE_OPEN);
+        },
+    };
+    Play({[] {
+        UiScreenSetProc(UI_SCREEN_ACCOUNT_EDIT, ScreenProc);
+        for (const auto end : ENDS) {
+            LogIn();
+            AskForCreation(0);
+            end();
+            if (Scene(PREGAME_CHILD_PVP_CHOICE)) FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
+            EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+            const UiMsgMapChange change{0, 0, 0};
+            FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
+            EXPECT_EQ(UiGetState(), UI_STATE_LOADING);
+            FrameDestroy(s_gameId);
+        }
     }});
 }
 

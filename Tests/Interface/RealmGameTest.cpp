@@ -9,12 +9,15 @@
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
+#include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyEnter.h"
+#include "Game/UiMsg.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
+#include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
@@ -279,13 +282,44 @@ TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
 }
 
 TEST_F(RealmGameDeathTest, WhoeverLosesHisPlaceToSomebodyElseIsToldSo) {
-    Play({Do([] {
+    static u32 secondary;
+    static FrameId rootId;
+    static const auto getSecondary = [] {
+        CharacterInfo info;
+        CharSummary summary;
+        u32 error;
+        NetGameClientCharacterGetSummary(nullptr, &info);
+        CharSummaryDecode({info.summary, info.summaryBytes}, &summary, &error);
+        return summary.secondaryProfession;
+    };
+    Play({Do(
+              [] {
+                  secondary = getSecondary();
+                  EXPECT_TRUE(secondary);
+                  rootId = FrameGetParent(FrameGetParent(GetGameView()));
+                  FrameBroadcastMsg(UI_MSG_OPEN_OPTIONS);
+                  FrameBroadcastMsg(UI_MSG_OPEN_MENU);
+              },
+              40),
+          Do([] {
+              u32 latest, average;
+              NetGetPing(&latest, &average);
+              EXPECT_TRUE(average);
               CPlayers& players = GetRealm().players;
               Player& player = GetRealmPlayer();
               players.Arrive(players.Admit(*player.account, player.character, 0).key);  // from another machine
           }),
           Until("the message", [] { return UiGameGetScreen(GAME_CHILD_LOST_ERROR) != 0; }), Shot("AccountInUse"),
-          Do([] { EXPECT_FALSE(MissionCliIsConnected()); })});
+          Do([] {
+              EXPECT_FALSE(MissionCliIsConnected());
+              // The selection shows him as he was, and nothing of the game.
+              EXPECT_EQ(getSecondary(), secondary);
+              for (const i32 child : {UI_ROOT_OPTIONS, UI_ROOT_GAME_MENU})
+                  EXPECT_FALSE(FrameGetChild(rootId, child));
+              u32 latest, average;
+              NetGetPing(&latest, &average);
+              EXPECT_EQ(latest + average, 0u);
+          })});
 }
 
 // The client logs what it finds wrong in a message.

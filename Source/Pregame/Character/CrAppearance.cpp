@@ -194,6 +194,7 @@ class CPicker : public CUiCtl {
         if (newValue != value) Choose(newValue);
     }
 
+    bool IsOpen() const { return m_isExpanded && m_create.context->GetState() == CREATE_STATE_APPEARANCE; }
     FrameId GetHead(u32 index) const { return Child(static_cast<i32>(index) + CHILD_HEADS); }
     u32 GetCount() const { return std::min(m_create.context->GetChoiceCount(m_create.property), MAX_HEADS); }
 
@@ -205,7 +206,7 @@ class CPicker : public CUiCtl {
     // The heads come one after the other: each takes a while to put together.
     void Fill() {
         constexpr f32 INTERVAL_SECONDS = 0.03125f;
-        if (!m_isExpanded || m_create.context->GetState() != CREATE_STATE_APPEARANCE || m_filled >= GetCount()) return;
+        if (!IsOpen() || m_filled >= GetCount()) return;
         const u32 index = m_filled++;
         FrameId id = GetHead(index);
         if (!id) id = FrameCreate(m_frameId, 0, static_cast<i32>(index) + CHILD_HEADS, UiCtlProc<CHead>, m_create.view);
@@ -235,6 +236,10 @@ class CPicker : public CUiCtl {
         if (!isExpanded && !m_open) ShowHeads(false);  // no frame has opened it yet
         if (!isExpanded) return;
         ShowHeads(true);
+        Open();
+    }
+    void Open() {
+        if (IsOpen()) FrameSetFocus(m_frameId);  // for the arrow keys
         Fill();
     }
 
@@ -260,7 +265,7 @@ public:
                                              UiOn<CR_MSG_SEX, &CPicker::Reload>(),
                                              UiOn<CR_MSG_CHAPTER, &CPicker::Reload>(),
                                              UiOn<CR_MSG_PROFESSION, &CPicker::Reload>(),
-                                             UiOn<CR_MSG_STATE, &CPicker::Fill>(),
+                                             UiOn<CR_MSG_STATE, &CPicker::Open>(),
                                              UiOn<FRAME_MSG_UPDATE, &CPicker::OnFrameUpdate>()};
 };
 

@@ -104,8 +104,9 @@ class CCrBodyScale : public CUiCtl {
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_SLIDER) return;
-        if (notify.notifyId == CTL_SLIDER_NOTIFY_CHANGE || notify.notifyId == CTL_SLIDER_NOTIFY_RELEASE)
-            m_context->SetAppearance(CHAR_APPEARANCE_HEIGHT, notify.param.Value());
+        if (notify.notifyId != CTL_SLIDER_NOTIFY_CHANGE && notify.notifyId != CTL_SLIDER_NOTIFY_RELEASE) return;
+        UiPlaySound(CR_SOUND_CLICK);
+        m_context->SetAppearance(CHAR_APPEARANCE_HEIGHT, notify.param.Value());
     }
 
     void OnFramePrepare(f32) override {

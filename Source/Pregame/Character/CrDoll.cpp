@@ -16,6 +16,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
 #include "View/CpsApi.h"
@@ -222,8 +223,9 @@ class CCrName : public CUiCtl {
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.childCode == CHILD_NAME && notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED)
-            m_context->SetNameValid(UiNameCreatorIsValid(notify.frameId));
+        if (notify.childCode != CHILD_NAME || notify.notifyId != NAME_CREATOR_NOTIFY_CHANGED) return;
+        UiPlaySound(CR_SOUND_CLICK);
+        m_context->SetNameValid(UiNameCreatorIsValid(notify.frameId));
     }
 
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {

@@ -438,9 +438,10 @@ void CUiChSelect::OnRenamed(const CharacterNames& names) {
 // ---- Messages ----
 
 void CUiChSelect::OnFrameNet(const FrameMsgNet& net) {
-    const auto showError = [&](u32 result) {
+    const auto showError = [&](u32 result, const ExeAddress* server = nullptr) {
         if (result != NET_CANCELLED)
-            UiErrorShowNet(m_frameId, CHILD_ERROR, net.code, {.code = result, .name = m_selectedChar});
+            UiErrorShowNet(m_frameId, CHILD_ERROR, net.code,
+                           {.code = result, .name = m_selectedChar, .address = server});
     };
     switch (net.code) {
         case NET_EVENT_CHARACTER_CREATED:
@@ -461,9 +462,9 @@ void CUiChSelect::OnFrameNet(const FrameMsgNet& net) {
         }
         case NET_EVENT_CHARACTER_PLAYED: {
             if (!Child(CHILD_PLAY_WAIT)) return;  // somebody else's
-            const u32 result = static_cast<const NetCharacterPlayed*>(net.data)->result;
+            const auto& played = *static_cast<const NetCharacterPlayed*>(net.data);
             EndWait(CHILD_PLAY_WAIT);
-            if (result) return showError(result);
+            if (played.result) return showError(played.result, &played.server);
             if (GetSelected()) EnterGame();
             return;
         }

@@ -27,6 +27,7 @@
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
+#include "Ui/Core/UiIcon.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
 namespace {
@@ -146,6 +147,7 @@ public:
     ~CUiCharCreate() override { delete m_context; }
 
 private:
+    void OnFrameDestroy() override { UiIconShutdown(); }
     void OnFrameCreate(FrameParam createParam) override {
         const auto& param = *createParam.As<const CharCreateParam>();
         m_context = new CrContext(param.pregameId);
@@ -219,6 +221,7 @@ private:
         ChSlotsInsert(m_created.name, slot);
         const u32 shown = m_context->TestFlags(CR_FLAG_SHOW_HELM) ? u32{CHAR_VISIBLE_HELM} : 0;
         CharCliSetVisibility(shown, CHAR_VISIBLE_HELM);  // whoever doesn't show it goes without
+        PrefFlushRemote();
         MissionCliCreateCharacter(m_created.name, {m_context->GetAppearanceWord()});
     }
 
@@ -266,17 +269,18 @@ public:
 
 void CUiCharCreate::OnFrameNet(const FrameMsgNet& net) {
     if (net.code != NET_EVENT_CHARACTER_PLAYED) return;
-    const u32 result = static_cast<const NetCharacterPlayed*>(net.data)->result;
+    const auto& played = *static_cast<const NetCharacterPlayed*>(net.data);
     m_isPending = false;
     Unsubscribe({FRAME_MSG_NET});
     if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
-    if (result == NET_SUCCESS) {
+    if (played.result == NET_SUCCESS) {
         const UiMsgCharCreated created = m_created;  // the screen may go
         FrameNotify(m_frameId, CHAR_CREATE_NOTIFY_DONE, &created);
-    } else if (result == NET_CANCELLED) {
+    } else if (played.result == NET_CANCELLED) {
         FrameNotify(m_frameId, CHAR_CREATE_NOTIFY_ENDED);
     } else {
-        UiErrorShowNet(m_frameId, CHILD_ERROR_PLAY, net.code, {.code = result, .name = m_created.name});
+        UiErrorShowNet(m_frameId, CHILD_ERROR_PLAY, net.code,
+                       {.code = played.result, .name = m_created.name, .address = &played.server});
     }
 }
 

@@ -68,8 +68,8 @@ class CDlgOptions : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         FrameSetGamepadFlags(m_frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
-        // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
-        if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        // Before buttons of the screen behind them: Escape closes the options, or nothing, and doesn't log out.
+        FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
         // Before fields of the screen behind them, too; in the game the line of the chat keeps it.
         const u32 tabFlags = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME) ? FRAME_KEY_PRIORITY : 0;
         for (const u32 modifier : {0u, FRAME_KEY_SHIFT})

@@ -5,7 +5,6 @@
 #include "Base/Key.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
-#include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -17,23 +16,14 @@
 
 namespace {
 
-// The control that was used last has the keys. Escape closes the options from there, too.
+// The control that was used last has the keys, also before buttons of the screen behind the options.
 u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    if (hdr->msgId == FRAME_MSG_FOCUS) {  // also before buttons of the screen behind the options
+    if (hdr->msgId == FRAME_MSG_FOCUS) {
         const auto set = FrameParam(msg).Value() ? FrameRegisterKey : FrameUnregisterKey;
-        for (const u32 key : {KEY_ESCAPE, KEY_ENTER, KEY_KEYPAD_ENTER})
-            set(frameId, key, FRAME_KEY_PRIORITY);
+        for (const u32 key : {KEY_ENTER, KEY_KEYPAD_ENTER})
+            set(hdr->frameId, key, FRAME_KEY_PRIORITY);
     }
-    if (hdr->msgId != FRAME_MSG_KEY_DOWN || static_cast<const FrameMsgKey*>(msg)->key != KEY_ESCAPE ||
-        (FrameHasClass(frameId, CtlDropListProc) && CtlDropListIsOpen(frameId)) ||
-        PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))
-        return FrameDefProc(hdr, msg, out);
-    FrameId dialogId = FrameGetParent(frameId);
-    while (dialogId && !FrameHasClass(dialogId, UiCtlDlgProc))
-        dialogId = FrameGetParent(dialogId);
-    if (dialogId) FrameClose(dialogId);
-    return 0;
+    return FrameDefProc(hdr, msg, out);
 }
 
 FrameId AddControl(FrameId pageId, u32 styles, i32 code, FrameMsgProc proc, const char16_t* codedText,

@@ -206,7 +206,7 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         case FRAME_MSG_KEY_DOWN: {
             const u32 key = static_cast<const FrameMsgKey*>(msg)->key;
-            if (key != KEY_ESCAPE && key != CONST_KEY_CLOSE) break;
+            if (key != CONST_KEY_CLOSE && (key != KEY_ESCAPE || PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))) break;
             FrameClose(frameId);
             if (!FrameIsValid(frameId)) return 0;
             break;
