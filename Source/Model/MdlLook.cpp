@@ -117,11 +117,12 @@ void AnimateVisibility(CModel* model) {
     const auto& tracks = ModelGetAnimationSet(model->m_skel, model->m_main.sequence)->m_data->visTracks;
     const u32 count = static_cast<u32>(std::min({tracks.size(), lists.size(), std::size_t{MAX_VIS_TRACKS}}));
     for (u32 i = 0; i < count; ++i) {
-        const MdlVisTrack& track = tracks[i];
-        const u32 gate = track.flags & 0x1F;  // another track that must be on, or this one
-        const bool isGateOpen = gate == i || model->m_visibility >> gate & 1;
-        const bool isOn = isGateOpen && !track.times.empty() &&
-                          (MdlCountSteps(track.times, model->m_main.time) & 1) != track.initialState;
+        bool isOn = true;
+        for (u32 each = i, steps = 0; isOn && each < count && steps < count; ++steps) {
+            const MdlVisTrack& track = tracks[each];
+            isOn = !track.times.empty() && (MdlCountSteps(track.times, model->m_main.time) & 1) != track.initialState;
+            each = track.flags & 0x1F;  // another track that must be on, too, or the same
+        }
         if (isOn == (model->m_visibility >> i & 1)) continue;
         model->m_visibility ^= 1u << i;
         for (const MdlFileVisObject& object : lists[i])

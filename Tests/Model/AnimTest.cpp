@@ -234,7 +234,6 @@ TEST_F(Animation, VisibilityTracksShowAndHideParts) {
         Animate(post, 0);
         EXPECT_EQ(isVisible(1), first) << time;
         EXPECT_EQ(post->m_actionPoints[0].enabled, first);
-        Animate(post, 0);
         EXPECT_EQ(isVisible(0), second) << time;  // only while the first track is on, too
     }
 }
