@@ -32,7 +32,6 @@
 namespace {
 
 constexpr Coord3f UP = {0, 0, -1};
-constexpr f32 FAR_DISTANCE = 48000;
 
 struct Render {
     ModelList models, overlay;  // from their collection until they are drawn
@@ -160,7 +159,7 @@ void GmViewSetupCamera(FrameId view, const Coord3f& eye, const Coord3f& target, 
     GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
     ASSERT(fov != 0.0f);
     const bool fitsWidth = CinematicCliIsRunning() || ParamGetFlag(PARAM_OLDFOV);
-    FrameSetProjection(view, fov, FAR_DISTANCE, fitsWidth ? GR_PERSPECTIVE_WIDTH : GR_PERSPECTIVE_HEIGHT);
+    FrameSetProjection(view, fov, MAP_FAR_DISTANCE, fitsWidth ? GR_PERSPECTIVE_WIDTH : GR_PERSPECTIVE_HEIGHT);
     CheckFrustum(eye, target, fov);
 }
 

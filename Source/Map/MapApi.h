@@ -47,6 +47,7 @@ u32 MapGetPref(u32 pref);
 void MapApplyTexturePrefs();
 
 // ---- Each frame ----
+constexpr f32 MAP_FAR_DISTANCE = 48000, MAP_NEAR_DISTANCE = MAP_FAR_DISTANCE / 1024;  // nothing nearer is drawn
 void MapUpdate(f32 seconds, const Coord3f& eye, const Coord3f& target, const Coord3f& up, Coord3f* direction);
 void MapRenderReflection(f32 seconds, std::span<const HGrModel> extraModels);
 // Appends to `models`. The last three may be null: the list for the props' second group; whether the screen has to be

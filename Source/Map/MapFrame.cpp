@@ -66,15 +66,17 @@ void UpdateListener(const CMap& map, const Coord3f& eye, const Coord3f& target, 
 bool MapHidesTarget(const Circle2f& circle, std::span<const HGrModel> models, const Coord3f& eye,
                     const Coord3f& target) {
     constexpr f32 ASIDE[] = {0, -6, 6};  // a trunk may stand just beside the middle
-    const Coord3f way = target - eye, side = MathNormalize(Coord3f{-way.y, way.x, 0});
+    const Coord3f look = MathNormalize(target - eye), start = eye + look * MAP_NEAR_DISTANCE, way = target - start;
+    const Coord3f side = MathNormalize(Coord3f{-way.y, way.x, 0});
     f32 enter, leave;
-    if (way == Coord3f{} || !MathIntersectSegmentCircle2d(circle, {eye.x, eye.y}, {way.x, way.y}, &enter, &leave))
+    if (MathDot(way, look) <= 0 ||
+        !MathIntersectSegmentCircle2d(circle, {start.x, start.y}, {way.x, way.y}, &enter, &leave))
         return false;
     return std::ranges::any_of(ASIDE, [&](f32 aside) {
         const Coord3f line = way + side * aside, direction = MathNormalize(line);
         return std::ranges::any_of(models, [&](HGrModel model) {
             f32 distance = Length(line);
-            return GrModelIntersectRay(model, eye, direction, 0, &distance);
+            return GrModelIntersectRay(model, start, direction, 0, &distance);
         });
     });
 }

@@ -177,7 +177,7 @@ TEST_F(Camera, StaysOutOfTheHeadOfWhoLeansOnAWall) {
     m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEHIND_THE_TOWER.x, BEHIND_THE_TOWER.y}});
     GmCamInput(GM_CAM_INPUT_ROTATE, {1825, 0});  // away from it
     Run(3);
-    EXPECT_NEAR(GetDistance(), 150, 10);
+    EXPECT_NEAR(GetDistance(), 65, 5);
 }
 
 TEST_F(Camera, ShakesForItsTimeWhateverThePeriod) {
@@ -366,6 +366,24 @@ TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
     GmWalkMouseUp();
     EXPECT_EQ(Length(Walk(0.5f)), 0);
     EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_BEHIND));
+}
+
+TEST_F(Walking, AClickOnABridgeLeadsOntoIt) {
+    constexpr Coord2f BEFORE_THE_BRIDGE{5445, 6510};
+    m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEFORE_THE_BRIDGE.x, BEFORE_THE_BRIDGE.y}});
+    GmCamInput(GM_CAM_INPUT_ROTATE, {-2500, 0});
+    Run(2);
+    Draw();  // only what is drawn can be pointed at
+    for (const f32 y : {-0.15f, -0.1f, 0.0f, 0.05f}) {
+        PictureLookFrom(m_eye, m_target, m_fov);
+        const auto board = GmWalkPickGround({0, y});
+        ASSERT_TRUE(board && board->plane);
+        GmWalkClickToMove({0, y});
+        GmWalkMouseUp();
+        const auto ask = m_run.TakeSent<CharAskMoveTo>();
+        EXPECT_EQ(ask.plane, board->plane);
+        EXPECT_EQ((Coord2f{ask.point[0], ask.point[1]}), (Coord2f{board->x, board->y}));
+    }
 }
 
 TEST_F(Walking, TheStickLeadsAsOnTheScreenAndTheCameraDriftsBehind) {

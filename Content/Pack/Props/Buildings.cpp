@@ -55,8 +55,8 @@ void AddHouse(CProp* prop, const House& house) {
         }
     }
     prop->Beam(PROP_WOOD, {-x - over, 0, house.roof + 10}, {x + over, 0, house.roof + 10}, 10, 10);
-    constexpr f32 CLEARANCE = 50;  // over the ridge one sees all of who stands behind
-    prop->Gable({x + over + 4, length * std::cos(slope) + 6}, house.roof - length * std::sin(slope),
+    constexpr f32 CLEARANCE = 50, BOARD = 8;  // over the ridge one sees all of who stands behind
+    prop->Gable({x + over + 4, length * std::cos(slope) + 6}, house.roof - length * std::sin(slope) - BOARD,
                 house.roof + CLEARANCE);
 
     // A door, 90 high, and windows that glow a little.

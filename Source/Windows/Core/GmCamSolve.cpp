@@ -9,6 +9,7 @@ constexpr f32 GLIDE_RATE = 10;
 constexpr f32 JUMP_DISTANCE = 500;  // a goal that moves so far at once isn't glided to
 constexpr f32 MAX_PITCH = 54 * CAM_DEGREE;
 constexpr f32 LOWEST_Z = -20;  // just above the water
+constexpr u32 SIGHT_BLOCKS_CAMERA = 0x4;
 
 // ---- Points ----
 
@@ -236,10 +237,22 @@ Coord3f CCamera::PlaceEye(const Coord3f& lookAt, f32 yaw) {
     return point;
 }
 
+// Moves the eye aside until nothing sticks into the window before it, through which the world is drawn.
+static Coord3f KeepWindowClear(const Coord3f& eye, const Coord3f& target) {
+    constexpr f32 HALF_WIDTH = 48, HALF_HEIGHT = 28;
+    const Coord3f look = MathNormalize(target - eye), middle = eye + look * MAP_NEAR_DISTANCE;
+    const Coord3f right = MathNormalize(MathCross(look, {0, 0, 1})), up = MathCross(look, right);
+    Coord3f clear = eye;
+    for (const Coord3f& side : {right * HALF_WIDTH, right * -HALF_WIDTH, up * HALF_HEIGHT, up * -HALF_HEIGHT}) {
+        f32 fraction = 1;
+        if (MapQueryLineOfSight(middle, middle + side, SIGHT_BLOCKS_CAMERA, &fraction)) clear += side * (fraction - 1);
+    }
+    return clear;
+}
+
 void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f direction, f32 fovGoal) {
     constexpr f32 CLOSE_DISTANCE = 55, EYE_RADIUS = 50, GLIDE_CLEARANCE = 40, GLIDE_RADIUS = 20;
-    constexpr f32 NEAREST = 150;
-    constexpr u32 SIGHT_BLOCKS_CAMERA = 0x4;
+    constexpr f32 NEAREST = 65;
     if (yawGoal == CAM_UNSET) yawGoal = CamYawOf(direction);
     if (m_yaw == CAM_UNSET) m_yaw = yawGoal;
     if (m_persistentAngle == CAM_UNSET) m_persistentAngle = yawGoal;
@@ -256,7 +269,7 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
         // Not into the character's head, when it leans on what blocks: that fades.
         if (MapQueryLineOfSight(targetGoal, eyeGoal, SIGHT_BLOCKS_CAMERA, &fraction))
             eyeGoal = targetGoal + (eyeGoal - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
-        eyeGoal = PushAboveTerrain(eyeGoal, EYE_RADIUS);
+        eyeGoal = PushAboveTerrain(KeepWindowClear(eyeGoal, targetGoal), EYE_RADIUS);
     }
 
     eye.Glide(dt, eyeGoal);

@@ -407,10 +407,10 @@ static std::optional<MarkerPoint> PickWall(Coord2f point) {
     u32 prop;
     if (!MapPropFindAt(start, direction, &distance, &prop)) return std::nullopt;
 
-    constexpr Coord3f DOWN{0, 0, 1};
+    constexpr Coord3f DOWN{0, 0, 1}, ABOVE{0, 0, -STEP};  // what one points at may be a floor itself
     Coord3f foot;
     MapPoint goal;
-    if (!MapQueryIntersect(start + direction * distance, DOWN, &foot, &goal.plane)) return std::nullopt;
+    if (!MapQueryIntersect(start + direction * distance + ABOVE, DOWN, &foot, &goal.plane)) return std::nullopt;
     goal.x = foot.x;
     goal.y = foot.y;
     const auto isFree = [&] { return MapPathIsPointLocatable(goal) && MapPathIsPointFree(goal); };
