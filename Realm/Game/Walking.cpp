@@ -44,10 +44,17 @@ void SayPlace(const Agent& agent, const Player* except) {
         except);
 }
 
-void Stand(Agent& agent, const Player* except) {
-    if (!std::exchange(agent.walk, {}).kind) return;
-    SayGoal(agent, agent.point, except);
+// Others may have seen it run too far and come back, but not to turn round for that.
+void SayStop(Agent& agent, const Player* except) {
+    agent.angle = std::exchange(agent.walk, {}).facing.value_or(agent.angle);
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, agent.player);
     agent.zone->Say(AgentMsgStop{.agentId = agent.id}, except);
+}
+
+void Stand(Agent& agent, const Player* except) {
+    if (!agent.walk.kind) return;
+    SayGoal(agent, agent.point, except);
+    SayStop(agent, except);
 }
 
 void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Player* except) {
@@ -179,9 +186,14 @@ void OnStop(Player& player, const CharAskStop& wish) {
 
 void OnFace(Player& player, const CharAskFace& wish) {
     Agent& agent = *player.agent;
-    if (agent.walk.kind || !agent.IsAlive()) return;
-    agent.angle = GetAngle({wish.direction[0], wish.direction[1]});
-    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, &player);
+    if (!agent.IsAlive()) return;
+    const f32 angle = GetAngle({wish.direction[0], wish.direction[1]});
+    if (agent.walk.kind) {  // his client is ahead: there he has arrived
+        agent.walk.facing = angle;
+        return;
+    }
+    agent.angle = angle;
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = angle}, &player);
 }
 
 void OnFollow(Player& player, const CharAskFollow& wish) {
@@ -255,6 +267,5 @@ void WalkStep(Agent& agent, f32 seconds) {
         left -= length;
     }
     if (agent.errand.target) return RunErrand(agent);
-    if (corners.empty() && std::exchange(agent.walk, {}).kind)
-        agent.zone->Say(AgentMsgStop{.agentId = agent.id}, agent.player);
+    if (corners.empty() && agent.walk.kind) SayStop(agent, agent.player);
 }

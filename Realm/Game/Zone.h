@@ -20,7 +20,8 @@ struct Walk {
     std::vector<Coord2f> corners;  // that are left; none: it stands
     EAgentMove kind = AGENT_MOVE_NONE;
     u32 goalAgent = 0;
-    Coord2f goalAgentPoint = {};  // where that one was when the way was found
+    Coord2f goalAgentPoint = {};     // where that one was when the way was found
+    std::optional<f32> facing = {};  // an angle, once it stands
 };
 
 struct Agent;

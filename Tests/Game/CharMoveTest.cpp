@@ -168,6 +168,30 @@ TEST(CharMove, ACloseCameraTurnsTheBody) {
     EXPECT_EQ(run.TakeSent<CharAskFace>().direction[1], -1);
 }
 
+TEST(CharMove, TheOthersLearnWhereATurnEnds) {
+    CCharRun run;
+    run.Enter();
+    AgentAdvance(200);
+    CharCliSetTurnRate(1);
+    CharCliSetCameraDir({0, 1});
+    CharCliSetCameraDir({-1, 0});
+    CharCliSetTurnRate(0);
+    run.Forget();
+    AgentAdvance(100);
+    EXPECT_EQ(run.TakeSent<CharAskFace>().direction[0], -1);
+
+    // On its way it looks elsewhere, and the camera turns it back.
+    CharCliSetCameraClose(true);
+    CharCliMoveToPoint({1280, 1000, 0, 0});
+    AgentAdvance(500);
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{1, 0}));
+    run.Forget();
+    AgentAdvance(1000);
+    EXPECT_EQ(run.TakeSent<CharAskFace>().direction[0], -1);
+    AgentAdvance(1000);
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+}
+
 TEST(CharMove, ObserversSeeTheBusiestTeamFirst) {
     CCharRun run;
     run.Receive(run.Player());

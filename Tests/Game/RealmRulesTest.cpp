@@ -1,6 +1,7 @@
 #include <cmath>
 #include <random>
 
+#include "Base/Math.h"
 #include "Base/Str.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConst.h"
@@ -210,6 +211,23 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     anna.Pass(3.5f);
     anna.Ask(stop);
     EXPECT_EQ(agent.point, outside);
+}
+
+TEST_F(RealmRules, PlayersSeeWhereWhoeverHasStoppedLooks) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const Agent& agent = *cleo->agent;
+    const Coord2f goal = agent.point + Coord2f{280, 0};
+    const CharAskMoveTo walk{.point = {goal.x, goal.y}};
+    const auto turn = [&](f32 angle) { return AgentMsgTurn{.agentId = agent.id, .angle = angle}; };
+    cleo.Ask(walk);
+    anna.Pass(0.5f);
+    cleo.Ask(CharAskStop{.point = {agent.point.x, agent.point.y}});
+    EXPECT_TRUE(anna.HasHeard(turn(0)));
+    cleo.Ask(walk);
+    cleo.Ask(CharAskFace{.direction = {0, 1}});  // in her client she is there already
+    EXPECT_FALSE(anna.HasHeard(turn(MATH_PI / 2)));
+    anna.Pass(1);
+    EXPECT_TRUE(anna.HasHeard(turn(MATH_PI / 2)));
 }
 
 TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {

@@ -92,16 +92,22 @@ bool CharCliMoveGoalIsRecent() {
 // ---- Looking ----
 
 // A standing character turns with the camera while that is at its eyes, or while it is being turned. The others hear
-// of it in steps.
+// of it in steps, and of where it looks in the end.
 static void RefreshFacing(CharControlled& controlled) {
+    const u32 agentId = controlled.agentId;
+    if (AgentGetVelocity(agentId) != Coord2f{} || CharIsDead(agentId)) {
+        controlled.hasTurned = false;  // they see how it walks
+        return;
+    }
     const bool isTurning = controlled.flags & CHAR_CAMERA_CLOSE || controlled.turnRate != 0;
-    if (!isTurning || controlled.flags & CHAR_BUSY || controlled.cameraDir == Coord2f{}) return;
-    if (AgentGetVelocity(controlled.agentId) != Coord2f{} || CharIsDead(controlled.agentId)) return;
-    AgentTurn(controlled.agentId, controlled.cameraDir);
-    if (controlled.cameraDir == controlled.sentFacing || controlled.facingMs < FACING_INTERVAL_MS) return;
-    controlled.sentFacing = controlled.cameraDir;
+    const Coord2f before = AgentGetDirection(agentId);
+    if (isTurning && !(controlled.flags & CHAR_BUSY)) AgentTurn(agentId, controlled.cameraDir);
+    const Coord2f direction = AgentGetDirection(agentId);
+    controlled.hasTurned |= direction != before;
+    if (!controlled.hasTurned || controlled.facingMs < FACING_INTERVAL_MS) return;
+    controlled.hasTurned = false;
     controlled.facingMs = 0;
-    GcSendMessage(CharAskFace{.direction = {controlled.cameraDir.x, controlled.cameraDir.y}});
+    GcSendMessage(CharAskFace{.direction = {direction.x, direction.y}});
 }
 
 void CharCliSetTurnRate(f32 rotation) {
