@@ -1,7 +1,10 @@
+#include <cmath>
+
 #include "Base/Str.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Talk.h"
@@ -47,35 +50,62 @@ const CService s_engraver({u"Engraver",
                            {CHAR_TRANSACTION_CUSTOMIZE, CHAR_TRANSACTION_ACCT_NAME_SET},
                            Fit});
 
-// ---- Whoever sells clothes shows them on statues: "Display1 = x, y, angle, suit, dye" and so on ----
+// ---- Whoever sells clothes shows them on giants: "Display1 = x, y, angle, suit, dye" and so on ----
 
-void ShowDisplays(Player& player) {
-    CharMsgMannequin statue;
-    for (const Spawn& spawn : player.zone->map.spawns) {
+constexpr u32 TEXT_GIANT = 62033, TEXT_GIANT_SIGN = 62034;
+
+struct Display {
+    const Person& seller;
+    Spot spot;
+    u32 suit, dye;
+};
+std::vector<Display> GetDisplays(const MapInfo& map) {
+    std::vector<Display> displays;
+    for (const Spawn& spawn : map.spawns) {
         const CSection& section = *spawn.person->section;
-        for (u32 i = 1;; ++i, ++statue.index) {
+        for (u32 i = 1;; ++i) {
             char16_t key[32];
             StrPrintf(key, u"Display%u", i);
             if (!*section.Text(key)) break;
-            const Coord2f point = section.Point(key);
-            statue.appearance = spawn.person->appearance;
-            statue.compositeCount = statue.dyeCount = statue.dyeIndexCount = ARMOR_PIECES;
-            const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, statue.appearance);
-            for (u32 piece = 0; piece < ARMOR_PIECES; ++piece) {
-                statue.composites[piece] =
-                    ConstCompositeArmor(profession, section.Number(key, 0, 3), static_cast<EConstArmor>(piece));
-                statue.dyes[piece] = section.Number(key, 0, 4);
-                statue.dyeIndexes[piece] = ITEM_DYE_MATERIAL_ANY;
-            }
-            statue.point[0] = point.x;
-            statue.point[1] = point.y;
-            statue.plane = player.zone->ground.GetPlane(point);
-            statue.angle = section.Angle(key, 2);
-            player.session->Say(statue);
+            displays.push_back(
+                {*spawn.person, section.GetSpot(key), section.Number(key, 0, 3), section.Number(key, 0, 4)});
         }
+    }
+    return displays;
+}
+
+void ShowDisplays(Player& player) {
+    CharMsgMannequin giant;
+    for (const auto& [seller, spot, suit, dye] : GetDisplays(player.zone->map)) {
+        giant.appearance = seller.appearance;
+        giant.compositeCount = giant.dyeCount = giant.dyeIndexCount = ARMOR_PIECES;
+        const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, giant.appearance);
+        for (u32 piece = 0; piece < ARMOR_PIECES; ++piece) {
+            giant.composites[piece] = ConstCompositeArmor(profession, suit, static_cast<EConstArmor>(piece));
+            giant.dyes[piece] = dye;
+            giant.dyeIndexes[piece] = ITEM_DYE_MATERIAL_ANY;
+        }
+        giant.point[0] = spot.point.x;
+        giant.point[1] = spot.point.y;
+        giant.plane = player.zone->ground.GetPlane(spot.point);
+        giant.angle = spot.facing;
+        player.session->Say(giant);
+        ++giant.index;
     }
 }
 
-const CGameModule s_module({GameReceive<OnServiceName>()}, {.arrive = ShowDisplays});
+// Nobody can point at a giant, but at the sign before its feet.
+void PlaceSigns(CZone& zone) {
+    constexpr f32 IN_FRONT = 75;
+    static constexpr Gadget SIGN{.modelFileId = 405023, .name = TEXT_GIANT, .use = [](Player& player, Agent& sign) {
+                                     GadgetSay(player, sign, TEXT_GIANT_SIGN, {});
+                                 }};
+    for (const Display& display : GetDisplays(zone.map)) {
+        const auto [point, facing] = display.spot;
+        GadgetPlace(zone, SIGN, point + Coord2f{std::cos(facing), std::sin(facing)} * IN_FRONT, facing);
+    }
+}
+
+const CGameModule s_module({GameReceive<OnServiceName>()}, {.begin = PlaceSigns, .arrive = ShowDisplays});
 
 }  // namespace

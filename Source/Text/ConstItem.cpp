@@ -53,7 +53,7 @@ constexpr auto s_pvpItems = [] {
                          .modifiers = {}};
     }
     for (u32 profession = 1; profession <= PROFESSIONS; ++profession)
-        for (u32 suit = 0; suit < ARMOR_SUITS; ++suit)
+        for (u32 suit = 0; suit <= SUIT_IRON; ++suit)
             for (u32 i = 0; i < arrsize(PIECES); ++i)
                 rows[index++] = {.fileId = ConstCompositeArmor(profession, suit, PIECES[i].armor),
                                  .name = TEXT_CLOTH + suit * ARMOR_PIECES + i,

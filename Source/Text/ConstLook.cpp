@@ -186,7 +186,7 @@ u32 ConstItemGetColorName(u32 dye) {
 
 namespace {
 
-constexpr u32 s_bodyCostumes[] = {2}, s_headCostumes[] = {2};  // the suits that they are
+constexpr u32 s_bodyCostumes[] = {SUIT_FEAST}, s_headCostumes[] = {SUIT_FEAST};
 
 u32 FindSet(std::span<const u32> suits, u32 compositeId, u32 professionIndex, EConstArmor piece) {
     if (professionIndex >= CHAR_PROFESSIONS - 1) return 0;

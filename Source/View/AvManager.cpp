@@ -252,18 +252,16 @@ void ManagerCollectRender(f32 seconds, ModelList* models) {
         HandleClose(model);
     state.renderModels.SetCount(0);
     MarkVisible();
-    if (state.characters.Head()) {
-        // Shadows are drawn meanwhile, with views of their own.
-        GrTransformPush(GR_TRANSFORM_VIEW);
-        GrTransformPush(GR_TRANSFORM_PROJECTION);
-        Render(state.characters, seconds, &state.renderModels);
-        GrDeviceSetRenderTarget({}, {}, true);
-        GrTransformPop(GR_TRANSFORM_PROJECTION);
-        GrTransformPop(GR_TRANSFORM_VIEW);
-        GrModelsSetFrustum(state.renderModels.Span());
-    }
+    // Shadows are drawn meanwhile, with views of their own.
+    GrTransformPush(GR_TRANSFORM_VIEW);
+    GrTransformPush(GR_TRANSFORM_PROJECTION);
+    Render(state.characters, seconds, &state.renderModels);
+    MannequinRender(AvGetCameraEye(), seconds, &state.renderModels);
+    GrDeviceSetRenderTarget({}, {}, true);
+    GrTransformPop(GR_TRANSFORM_PROJECTION);
+    GrTransformPop(GR_TRANSFORM_VIEW);
+    GrModelsSetFrustum(state.renderModels.Span());
     Render(state.others, seconds, &state.renderModels);
-    MannequinRender(AvGetCameraEye(), &state.renderModels);
     for (HGrModel& model : state.renderModels) {
         model = HandleDuplicate(model);
         models->Add(model);

@@ -1,10 +1,12 @@
 #include "View/AvMannequin.h"
 
+#include <cmath>
 #include <utility>
 
 #include "Base/Math.h"
 #include "Download/DnApi.h"
 #include "View/AvAgent.h"
+#include "View/AvShadow.h"
 
 namespace {
 
@@ -13,6 +15,7 @@ struct Mannequin {
     Coord3f position;
     HCompositePlayer composite;
     HModel model;
+    HShadow shadow;
 };
 Mannequin s_mannequins[MANNEQUINS];
 
@@ -43,12 +46,13 @@ void MannequinCreate(u32 index, u32 appearance, std::span<const CpsSummary::Item
     CpsGetManifest(composites.Span(), &files);
     DownloadRequest(files.Span(), DOWNLOAD_FLAG_HIGH_PRIORITY);
     Place(mannequin);
-    ModelPlaySequence(mannequin.model, SEQUENCE_SHOW, 0);
+    ModelPlaySequence(mannequin.model, SEQUENCE_SHOW, MODEL_PLAY_ONCE | MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND);
     ModelSetScale(mannequin.model, SCALE);
 }
 
 void MannequinDestroy(u32 index) {
     Mannequin& mannequin = MannequinGet(index);
+    HandleCloseSafe(std::exchange(mannequin.shadow, {}));
     HandleCloseSafe(std::exchange(mannequin.composite, {}));
     HandleCloseSafe(std::exchange(mannequin.model, {}));
 }
@@ -60,11 +64,18 @@ void MannequinSetPlacement(u32 index, const Coord3f& position, Coord2f facing) {
     Place(mannequin);
 }
 
-void MannequinRender(const Coord3f& eye, ModelList* models) {
-    for (const Mannequin& mannequin : s_mannequins) {
+void MannequinRender(const Coord3f& eye, f32 seconds, ModelList* models) {
+    for (Mannequin& mannequin : s_mannequins) {
         const Coord3f way = mannequin.position - eye;
-        if (mannequin.model && MathDot(way, way) < AV_VIEW_DISTANCE * AV_VIEW_DISTANCE)
-            ModelAnimate(mannequin.model, 0, models, 0);
+        const f32 distance = std::sqrt(MathDot(way, way));
+        if (!mannequin.model || distance >= AV_VIEW_DISTANCE) continue;
+        if (!mannequin.shadow) mannequin.shadow = AvShadowCreate(mannequin.model, mannequin.position, false);
+        AvShadowUpdate(mannequin.shadow, {.model = mannequin.model,
+                                          .position = mannequin.position,
+                                          .plane = 0,
+                                          .seconds = seconds,
+                                          .cameraDistance = distance});
+        ModelAnimate(mannequin.model, 0, models, 0);
     }
 }
 

@@ -18,6 +18,7 @@ protected:
     Views() {
         MapOpenOrCreate(ConstFileName(FILE_MAP));
         AgWorldSetBounds(MapGetRect());
+        ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
         CpsStartup();
         AvSetPrefValue(AV_PREF_SHADOWS, 3);
         AvStartup();
@@ -25,6 +26,7 @@ protected:
     ~Views() override {
         AvShutdown();
         CpsShutdown();
+        ModelEffectsStartup(0, nullptr);
         MapDestroy();
         ModelShutdown();
     }

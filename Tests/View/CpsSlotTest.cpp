@@ -20,10 +20,10 @@ protected:
     Equipment()
         : m_player(Add(CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, PROFESSION), {})),
           m_imp(*static_cast<CICompositePlayer*>(HandleGet<CICompositeBase>(m_player, CPS_KEY))) {
-        Describe(SHIRT, ConstCompositeArmor(PROFESSION, 0, ARMOR_CHEST));
-        Describe(HELMET, ConstCompositeArmor(PROFESSION, 1, ARMOR_HEAD));
-        Describe(COSTUME, ConstCompositeArmor(1, 2, ARMOR_CHEST), 4);
-        Describe(HOOD, ConstCompositeArmor(1, 2, ARMOR_HEAD));
+        Describe(SHIRT, ConstCompositeArmor(PROFESSION, SUIT_CLOTH, ARMOR_CHEST));
+        Describe(HELMET, ConstCompositeArmor(PROFESSION, SUIT_IRON, ARMOR_HEAD));
+        Describe(COSTUME, ConstCompositeArmor(1, SUIT_FEAST, ARMOR_CHEST), 4);
+        Describe(HOOD, ConstCompositeArmor(1, SUIT_FEAST, ARMOR_HEAD));
         Describe(SWORD, BLADE, 0, TYPE_SWORD, 0);
     }
     static void Describe(u32 itemId, u32 fileId, u32 color = 0, u32 type = TYPE_CLOTHES,
@@ -60,31 +60,32 @@ protected:
 }  // namespace
 
 TEST_F(Equipment, CostumesCoverArmorAndLeaveItAsItWas) {
-    const u32 shirt = ConstCompositeArmor(PROFESSION, 0, ARMOR_CHEST);
+    const u32 shirt = ConstCompositeArmor(PROFESSION, SUIT_CLOTH, ARMOR_CHEST);
     CpsSetSlotItem(m_player, CPS_SLOT_CHEST, SHIRT, 0);
     CpsSetSlotItem(m_player, CPS_SLOT_HEAD, HELMET, 0);
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, COSTUME, 0);
-    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), ConstCompositeArmor(PROFESSION, 2, ARMOR_CHEST));
-    EXPECT_EQ(GetShown(CPS_SLOT_FEET), ConstCompositeArmor(PROFESSION, 2, ARMOR_FEET));  // where nothing is worn
-    EXPECT_EQ(m_imp.m_slotItemData[CPS_SLOT_CHEST].color, 4);                            // in the costume's dye
-    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, 1, ARMOR_HEAD));
+    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), ConstCompositeArmor(PROFESSION, SUIT_FEAST, ARMOR_CHEST));
+    EXPECT_EQ(GetShown(CPS_SLOT_FEET),
+              ConstCompositeArmor(PROFESSION, SUIT_FEAST, ARMOR_FEET));  // where nothing is worn
+    EXPECT_EQ(m_imp.m_slotItemData[CPS_SLOT_CHEST].color, 4);            // in the costume's dye
+    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, SUIT_IRON, ARMOR_HEAD));
     EXPECT_EQ(CpsGetSlotItem(m_player, CPS_SLOT_CHEST), SHIRT);
 
-    Describe(COSTUME, ConstCompositeArmor(1, 2, ARMOR_CHEST), 5);  // dyed anew
+    Describe(COSTUME, ConstCompositeArmor(1, SUIT_FEAST, ARMOR_CHEST), 5);  // dyed anew
     EXPECT_EQ(m_imp.m_slotItemData[CPS_SLOT_CHEST].color, 5);
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_HEAD, HOOD, 0);
-    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, 2, ARMOR_HEAD));
+    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, SUIT_FEAST, ARMOR_HEAD));
 
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, 0, 0);
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_HEAD, 0, 0);
     EXPECT_EQ(GetShown(CPS_SLOT_CHEST), shirt);
     EXPECT_EQ(GetShown(CPS_SLOT_FEET), 0u);
-    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, 1, ARMOR_HEAD));
+    EXPECT_EQ(GetShown(CPS_SLOT_HEAD), ConstCompositeArmor(PROFESSION, SUIT_IRON, ARMOR_HEAD));
 
     CpsSummary summary;
     ASSERT_TRUE(CpsGetSummary(m_player, &summary));
     ASSERT_EQ(summary.count, 2u);  // the head first
-    EXPECT_EQ(summary.items[0].compositeId, ConstCompositeArmor(PROFESSION, 1, ARMOR_HEAD));
+    EXPECT_EQ(summary.items[0].compositeId, ConstCompositeArmor(PROFESSION, SUIT_IRON, ARMOR_HEAD));
     EXPECT_EQ(summary.items[1].compositeId, shirt);
     EXPECT_EQ(summary.items[1].dye, ITEM_DYE_MATERIAL_ANY);
 }
@@ -93,7 +94,7 @@ TEST_F(Equipment, WhatIsGoneDoesNotComeBackFromUnderACostume) {
     CpsSetSlotItem(m_player, CPS_SLOT_CHEST, SHIRT, 0);
     Receive(ItemMsgGone{.itemId = SHIRT});
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, COSTUME, 0);
-    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), ConstCompositeArmor(PROFESSION, 2, ARMOR_CHEST));
+    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), ConstCompositeArmor(PROFESSION, SUIT_FEAST, ARMOR_CHEST));
     CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, 0, 0);
     EXPECT_EQ(GetShown(CPS_SLOT_CHEST), 0u);
 }
@@ -117,6 +118,16 @@ TEST_F(Equipment, HeldThingsHangFromTheHands) {
     CpsUpdate();
     EXPECT_FALSE(m_imp.m_linkModels[0]);
     EXPECT_FALSE(m_imp.m_linkModels[1]);
+
+    constexpr u32 TYPE_BOW = 5, TYPE_LANTERN = 12;  // both in the left hand, and the other one is put away too late
+    Describe(SWORD, BLADE, 0, TYPE_BOW, 0);
+    Describe(SHIRT, BLADE, 0, TYPE_LANTERN, 0);
+    CpsSetSlotItem(m_player, 1, SHIRT, 0);
+    CpsSetSlotItem(m_player, 0, SWORD, 0);
+    CpsSetSlotItem(m_player, 1, 0, 0);
+    CpsUpdate();
+    EXPECT_TRUE(m_imp.m_linkModels[0]);
+
     CpsSetSlotItem(m_player, 0, 999, 0);  // which no server has described
     EXPECT_EQ(CpsGetSlotItem(m_player, 0), 0u);
 }

@@ -26,10 +26,10 @@ void Dress(HCompositePlayer player, u32 suit, u32 dye) {
 }  // namespace
 
 TEST_F(People, WearArmorInTheirOwnColors) {
-    for (u32 i = 0; i < 6; ++i) {
-        const f32 place = static_cast<f32>(i) - 2.5f;
-        Dress(Add(MakeAppearance({i % 4, i, 0, i % 2, 2 + i}), {-place * 26, 0, 0}, {place * 0.15f, 1, 0}), i / 2,
-              2 + i);
+    for (u32 i = 0; i < 2 * ARMOR_SUITS; ++i) {
+        const f32 place = static_cast<f32>(i) - 3.5f;
+        Dress(Add(MakeAppearance({i % 4, i % 6, 0, i % 2, 2 + i % 6}), {-place * 20, 0, 0}, {place * 0.12f, 1, 0}),
+              i / 2, 2 + i % 6);
     }
     LookFrom({0, 230, -48}, {0, 0, -36}, 0.36f);
     PutTogether();

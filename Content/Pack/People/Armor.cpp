@@ -1,12 +1,11 @@
 #include "Pack/Art/Canvas.h"
 #include "Pack/People/People.h"
 
-// Three suits of armour: a traveller's tunic, a guard's plates over cloth, and a coat for feasts. Each has the same
-// pieces; their shapes are that of the body, put on.
+// Four suits of armour: a traveller's tunic, a hunter's jerkin, a guard's plates over cloth, and a coat for feasts.
+// Each has the same pieces; their shapes are that of the body, put on.
 
 namespace {
 
-enum ESuit : u32 { SUIT_TRAVELLER, SUIT_GUARD, SUIT_FEAST };
 constexpr Coord2u DIMS = {128, 256};
 
 struct Cloth {
@@ -84,7 +83,7 @@ struct SuitCut {  // heights
     f32 sleeve;  // part of the arm
 };
 constexpr SuitCut s_cuts[ARMOR_SUITS] = {
-    {29.5f, 7.3f, 6.6f, 15.5f, 1}, {31.5f, 6.9f, 5.7f, 19, 1}, {17, 8.8f, 8.4f, 9, 0.94f}};
+    {29.5f, 7.3f, 6.6f, 15.5f, 1}, {28, 7.1f, 6.2f, 19, 1}, {31.5f, 6.9f, 5.7f, 19, 1}, {17, 8.8f, 8.4f, 9, 0.94f}};
 
 f32 GetBelt(u32 suit) {
     return suit == SUIT_FEAST ? 44.6f : 42.6f;
@@ -98,7 +97,8 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
     const bool isTrunk = p.x < 7.5f;
     if (isTrunk) d = Join(d, Skirt(p, figure.isMale ? 43 : 43.8f, cut.hem, cut.skirtWidth, cut.skirtDepth), 1.4f);
     if (isTrunk) d = std::min(d, std::max(body - 0.75f, std::fabs(p.z - GetBelt(suit)) - 0.75f));
-    if (suit == SUIT_GUARD) {
+    if (suit == SUIT_LEATHER && isTrunk) d = Join(d, std::max(body - 0.7f, 33.5f - p.z), 0.3f);
+    if (suit == SUIT_IRON) {
         const Coord3f shoulder = figure.joints[BONE_ARM];
         if (isTrunk) d = Join(d, std::max(body - 0.85f, 45.2f - p.z), 0.5f);
         d = Join(d, Blob(p, shoulder + Coord3f{0.9f, 0, 0.1f}, {figure.isMale ? 3.5f : 2.8f, 3.3f, 3.4f}), 0.25f);
@@ -115,7 +115,9 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
 
 Cloth PaintSleeve(const PartPoint& point, u32 suit, const CFigure& figure) {
     const f32 end = point.along, toShoulder = ShapeLength(point.position - figure.joints[BONE_ARM]);
-    if (suit == SUIT_TRAVELLER) return end > 0.9f ? Leather(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
+    if (suit == SUIT_CLOTH) return end > 0.9f ? Leather(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
+    if (suit == SUIT_LEATHER)  // a shirt, and bracers
+        return end > 0.6f ? Leather(point, 0.1f - 0.6f * Edge(end * 10, 6, 9.9f)) : Wool(point);
     if (suit == SUIT_FEAST) return end > 0.93f ? Gold(point) : Wool(point, -0.4f * Edge(end * 10, 9.2f, 20));
     if (toShoulder < 5.4f) return Metal(point, -0.7f * Edge(toShoulder, 3.9f, 5.2f) + 0.2f * Edge(toShoulder, 4.1f, 9));
     return end > 0.58f ? Leather(point, -0.5f * Edge(end * 10, 5.9f, 7.6f)) : Wool(point);
@@ -135,6 +137,17 @@ Cloth PaintTunic(const PartPoint& point, f32 hem) {  // open at the neck
     if (p.z < hem + 1.1f) return Leather(point);
     const f32 lace = p.y > 0 && p.z > 54.8f ? Edge(x, opening + 0.12f, 50) : 0;
     return Wool(point, -0.45f * Edge(p.z, hem + 1.1f, hem + 1.7f) - 0.6f * lace - 0.3f * Edge(x, 5.6f, 50));
+}
+
+Cloth PaintJerkin(const PartPoint& point) {  // laced in front, over a shirt
+    const Coord3f& p = point.position;
+    const f32 x = std::fabs(p.x), opening = (p.z - 56) * 0.3f;
+    if (p.z > 60 || (p.y > 0 && x < opening)) return Bare(Wool(point));
+    if (p.z < 33.5f) return Wool(point, -0.6f * Edge(p.z, 33.5f, 0));
+    const bool isLaced = p.y > 0 && x < 1.1f;
+    const f32 lace = isLaced ? Edge(std::fmod(p.z, 1.8f), 0, 1.8f) : 0;
+    return Leather(point, -0.9f * lace - 0.5f * Edge(x, 1.1f, 5) * static_cast<f32>(p.y > 0) -
+                              0.5f * Edge(p.z, 33.5f, 0) - 0.4f * Edge(x, 5.2f, 50));
 }
 
 Cloth PaintPlates(const PartPoint& point, f32 hem) {  // a breast plate, and a kilt of leather strips over cloth
@@ -167,9 +180,16 @@ Cloth PaintChest(const PartPoint& point, u32 suit, const CFigure& figure) {
     if (point.sheet == SLEEVES) return PaintSleeve(point, suit, figure);
     if (std::fabs(point.position.z - GetBelt(suit)) < 0.8f) return PaintBelt(point, suit);
     const f32 hem = s_cuts[suit].hem;
-    return suit == SUIT_TRAVELLER ? PaintTunic(point, hem)
-           : suit == SUIT_GUARD   ? PaintPlates(point, hem)
-                                  : PaintCoat(point, hem);
+    switch (suit) {
+        case SUIT_CLOTH:
+            return PaintTunic(point, hem);
+        case SUIT_LEATHER:
+            return PaintJerkin(point);
+        case SUIT_IRON:
+            return PaintPlates(point, hem);
+        default:
+            return PaintCoat(point, hem);
+    }
 }
 
 // ---- Pieces ----
@@ -194,15 +214,16 @@ Piece MakeLegs(const CFigure& figure, u32 suit) {
     return {5,
             [&figure, suit](const Coord3f& p) {
                 const f32 body = figure.Body(p);
-                return suit == SUIT_GUARD ? std::min(body - 0.25f, std::max(body - 0.6f, std::fabs(p.z - 21) - 2.2f))
-                                          : body - 0.28f;
+                return suit == SUIT_IRON ? std::min(body - 0.25f, std::max(body - 0.6f, std::fabs(p.z - 21) - 2.2f))
+                                         : body - 0.28f;
             },
             {MakeHipSheet(figure, {PART_CLOTH, {0, 0, 128, 40}, 12, 9}, 43.5f),
              MakeLegSheet(figure, {PART_CLOTH, {0, 40, 128, 128}, 12, 16}, 38, 4.2f)},
             [suit](const PartPoint& point) {
                 const Coord3f& p = point.position;
-                if (suit == SUIT_GUARD && std::fabs(p.z - 21) < 2.3f)
+                if (suit == SUIT_IRON && std::fabs(p.z - 21) < 2.3f)
                     return Metal(point, -0.6f * Edge(p.z, 18.9f, 23.1f));
+                if (suit == SUIT_LEATHER) return Leather(point, -0.4f * Edge(p.z, 21, 50));
                 return suit == SUIT_FEAST ? Dyed(Linen(point)) : Trousers(point);
             }};
 }
@@ -214,14 +235,14 @@ Piece MakeFeet(const CFigure& figure, u32 suit) {
                 const f32 body = figure.Body(p);
                 const f32 cuff = std::max(body - 0.85f, std::fabs(p.z - top + 1) - 0.8f);
                 const f32 sole = std::max(body - 0.55f, p.z - 0.7f);
-                return std::min({body - (suit == SUIT_GUARD ? 0.6f : 0.42f), cuff, sole});
+                return std::min({body - (suit == SUIT_IRON ? 0.6f : 0.42f), cuff, sole});
             },
             {MakeFootSheet(figure, {PART_CLOTH, {0, 0, 128, 128}, 14, 16}, top)},
             [suit, top](const PartPoint& point) {
                 const Coord3f& p = point.position;
                 if (p.z < 0.75f) return Leather(point, -0.7f);
                 const bool isCuff = p.z > top - 1.9f;
-                if (suit == SUIT_GUARD && !isCuff && p.z > 2.6f && p.y > -1.6f)
+                if (suit == SUIT_IRON && !isCuff && p.z > 2.6f && p.y > -1.6f)
                     return Metal(point, -0.6f * Edge(std::fmod(p.z, 3.4f), 0, 3.4f));
                 if (suit == SUIT_FEAST) return isCuff ? Gold(point) : Wool(point);
                 const f32 lace =
@@ -246,7 +267,7 @@ Piece MakeHands(const CFigure& figure, u32 suit) {
                 const f32 length = ShapeLength(point.position - figure.joints[BONE_ARM]);
                 const f32 fingers = length > wrist + 4 ? Edge(std::fmod(point.position.y + 9, 0.8f), 0, 0.8f) : 0;
                 if (suit == SUIT_FEAST) return Dyed(Linen(point));
-                if (suit == SUIT_GUARD && length < wrist + 3.4f)
+                if (suit == SUIT_IRON && length < wrist + 3.4f)
                     return Metal(point, -0.5f * Edge(std::fmod(length, 1.9f), 0, 1.9f));
                 return Dyed(Leather(point, -0.5f * fingers - 0.5f * Edge(length, wrist - 3.9f, wrist)));
             }};
@@ -255,7 +276,8 @@ Piece MakeHands(const CFigure& figure, u32 suit) {
 // A helmet in place of the hair, or a band around it.
 Piece MakeHead(const CFigure& figure, u32 suit) {
     const SheetLook look = {PART_CLOTH, {0, 0, 128, 128}, 16, 14};
-    if (suit == SUIT_GUARD) {
+    if (suit == SUIT_LEATHER || suit == SUIT_IRON) {
+        const bool isIron = suit == SUIT_IRON;
         PartSheet sheet = MakeHeadSheet(figure, look);
         sheet.row = [](f32 along) {
             constexpr f32 DOME = 0.6f;
@@ -264,21 +286,22 @@ Piece MakeHead(const CFigure& figure, u32 suit) {
             return PartRow{.origin = {0, -0.5f, Blend(middle.z, 62.4f, (along - DOME) / (1 - DOME))}, .reach = 9};
         };
         return {2,
-                [](const Coord3f& point) {
+                [isIron](const Coord3f& point) {
                     const Coord3f p = {std::fabs(point.x), point.y, point.z};
                     f32 d = Blob(p, {0, -0.5f, 68.5f}, {3.85f, 4.65f, 4.5f});
                     d = Join(d, Limb(p, {0, -0.6f, 67.5f}, {0, -1.2f, 62.5f}, 3.75f, 3.9f), 1);
-                    d = Join(d, Limb(p, {0, 2.5f, 72.4f}, {0, -4.2f, 71}, 0.35f, 0.45f), 0.5f);  // a crest
+                    if (isIron) d = Join(d, Limb(p, {0, 2.5f, 72.4f}, {0, -4.2f, 71}, 0.35f, 0.45f), 0.5f);  // a crest
                     return std::min(d, std::max(d - 0.35f, std::fabs(p.z - 69.9f) - 0.5f));
                 },
                 {sheet},
-                [](const PartPoint& point) {
+                [isIron](const PartPoint& point) {
                     const Coord3f& p = point.position;
                     const f32 x = std::fabs(p.x);
                     const f32 opening = x < 2.7f - 0.1f * (69.4f - p.z) && p.y > 0 ? 69.35f - 0.06f * x * x : 0;
                     Cloth cloth = std::fabs(p.z - 69.9f) < 0.55f || x < 0.3f
                                       ? Gold(point, -0.4f * Edge(p.z, 69.4f, 70.4f))
                                       : Metal(point, -0.5f * Edge(x, 2.7f, 50) * static_cast<f32>(p.y > 0));
+                    if (!isIron) cloth = Leather(point, -0.6f * Edge(p.z, 69.4f, 70.4f) - 0.5f * Edge(x, 0, 50));
                     if (p.z < opening) cloth.ink.alpha = 0;
                     return cloth;
                 }};
@@ -298,7 +321,7 @@ Piece MakeHead(const CFigure& figure, u32 suit) {
         [suit](const PartPoint& point) {
             const Coord3f& p = point.position;
             const f32 gem = p.y > 0 ? Smooth(0.62f, 0.5f, std::hypot(p.x, p.z - 70.7f)) : 0;
-            if (suit == SUIT_TRAVELLER)
+            if (suit == SUIT_CLOTH)
                 return gem > 0.5f ? Metal(point, 0.3f) : Dyed(Leather(point, -0.6f * Edge(point.along, 0.15f, 0.85f)));
             Cloth gold = Gold(point, 0.25f);
             return gem > 0.5f ? Cloth{CCanvas::Light(INK_CLOTH, 0.9f * (p.z - 70.6f)), 1} : gold;
@@ -339,8 +362,9 @@ void PackArmor() {
                     for (const PartSheet& sheet : piece.sheets)
                         part.Add(sheet);
                     StoredModel model = part.MakeModel(sex);
-                    // Leather and plate. Cloth sounds like leather: its own flag would make its wearer lean with slopes.
-                    constexpr u32 SOUNDS_LIKE[ARMOR_SUITS] = {0x800, 0x4000, 0x800};
+                    // Leather and plate. Cloth sounds like leather: its own flag would make its wearer lean with
+                    // slopes.
+                    constexpr u32 SOUNDS_LIKE[ARMOR_SUITS] = {0x800, 0x800, 0x4000, 0x800};
                     model.geometryClassFlags |= SOUNDS_LIKE[suit];
                     DrawPictures(&model, part, piece);
                     PackStoreWithPicture(GetArmorModel(sex, suit, i), model);

@@ -114,9 +114,9 @@ void PackPeople() {
     for (u32 profession = 1; profession < CHAR_PROFESSIONS; ++profession)
         for (u32 suit = 0; suit < ARMOR_SUITS; ++suit)
             for (u32 piece = 0; piece < ARMOR_PIECES; ++piece) {
-                constexpr u32 HELMET = 1;  // of this suit; the others have bands that leave the hair
                 Record record = {.type = TYPE_ITEM + piece, .profession = profession};
-                if (piece == ARMOR_HEAD && suit != HELMET) record.type = TYPE_CROWN;
+                const bool leavesHair = suit == SUIT_CLOTH || suit == SUIT_FEAST;  // a band
+                if (piece == ARMOR_HEAD && leavesHair) record.type = TYPE_CROWN;
                 for (u32 sex = 0; sex < 2; ++sex) {
                     u32* const files = record.files + FILES_OF_SEX * sex;
                     files[FILE_GEOMETRY] = GetArmorModel(sex, suit, piece);
