@@ -338,7 +338,8 @@ Sheet MakeBeginner(const World& world, const Character& character) {
     sheet.chapter = summary.chapter;
     sheet.experience = GetExperienceOfLevel(summary.isPvp ? MAX_LEVEL : summary.level);
     // A profession without skills of its own borrows those of the model.
-    const u32 secondary = model.build.primary != primary ? model.build.primary : summary.secondaryProfession;
+    const u32 lender = model.build.primary != primary ? model.build.primary : model.build.secondary;
+    const u32 secondary = lender ? lender : summary.secondaryProfession;
     sheet.build = {primary, secondary < CHAR_PROFESSIONS && secondary != primary ? secondary : 0};
     std::ranges::copy(model.build.bar, sheet.build.bar);
     if (model.build.primary == primary) std::ranges::copy(model.build.attribs, sheet.build.attribs);

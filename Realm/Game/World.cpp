@@ -75,9 +75,10 @@ void ReadItem(World& world, const CSection& section) {
 }
 
 Build ReadBuild(const CSection& section) {
-    Build build{.primary = section.Number(u"Profession")};
+    Build build{.primary = section.Number(u"Profession"), .secondary = section.Number(u"Profession", 0, 1)};
     for (u32 i = 0, attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
-        if (ConstAttribGetData(attrib).profession == build.primary)
+        if (const u32 profession = ConstAttribGetData(attrib).profession;
+            profession == build.primary || profession == build.secondary)
             build.attribs[attrib] = static_cast<u8>(section.Number(u"Attributes", 0, i++));
     for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot)
         build.bar[slot] = section.Number(u"Skills", 0, slot);
