@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "Pack/Pack.h"
-#include "Text/ConstFile.h"
+#include "Pack/Props/Prop.h"
 
 // What effects do to the materials of models: a file of 32-bit words. Where a field stands for something else in the
 // file, it holds the distance from itself in bytes.
@@ -18,6 +18,7 @@ struct Layer {
 constexpr u32 ADD_ALPHA = 2, BLEND = 4;
 constexpr u32 IN_MODEL_COLOR = 0x2 | 0x4;
 
+constexpr u32 KEY_FADING = 1, KEY_PICTURE = 2;  // no effects: only for materials that are files of their own
 struct Effect {
     u32 key;
     u32 flags = 0;
@@ -33,7 +34,9 @@ const Effect s_single[] = {
 // A model may have any of them together. Their keys then stand in the bytes of one, the highest first. Of what happens
 // to it, only the most important shows.
 std::vector<Effect> CombineEffects() {
-    std::vector<Effect> all = {{4, 0, {{ADD_ALPHA, 0, 0xFF262218}}}};  // before the game, where no other one is used
+    std::vector<Effect> all = {{KEY_FADING},
+                               {KEY_PICTURE},
+                               {4, 0, {{ADD_ALPHA, 0, 0xFF262218}}}};  // before the game, where no other one is used
     for (u32 chosen = 1; chosen < 1u << arrsize(s_single); ++chosen) {
         Effect sum{0};
         for (u32 i = arrsize(s_single); i--;) {
@@ -55,6 +58,7 @@ enum EField : u32 {
     FIELD_EFFECT_COUNT = 4,
     FIELD_EFFECT_KEYS = 5,
     FIELD_LAYERS = 7,
+    FIELD_MATERIAL_COUNT = 8,
     FIELD_MATERIAL_KEYS = 9,
     FIELD_MATERIALS = 10,
     FIELD_CONSTANT_NAMES = 12,
@@ -96,8 +100,22 @@ void PackEffects() {
     while (file.Add({}) < FIELDS)
         file.Add({0});
     file[FIELD_EFFECT_COUNT] = count;
-    for (const u32 field : {FIELD_MATERIAL_KEYS, FIELD_CONSTANT_NAMES, FIELD_TEXTURES, FIELD_CONSTANTS})
+    for (const u32 field : {FIELD_CONSTANT_NAMES, FIELD_TEXTURES, FIELD_CONSTANTS})
         file.Link(field, FIELDS);  // empty lists
+
+    // Crystals look the same with any effect, but they can fade.
+    file[FIELD_MATERIAL_COUNT] = 1;
+    file.Link(FIELD_MATERIAL_KEYS, file.Add({FILE_CRYSTAL_MATERIAL}));
+    const auto addMaterial = [&](u32 fileId) {
+        constexpr u32 OF_MODEL = 2, TEXTURES = 2, ENTRY_FIELDS = 8;
+        const u32 entry = file.Add({fileId, TEXTURES, 0, 0, 0, 0, 0, 0});
+        file.Link(entry + 2, file.Add({OF_MODEL, OF_MODEL}));
+        file.Link(entry + 3, file.Add({0, 1}));
+        for (u32 field = 5; field < ENTRY_FIELDS; ++field)  // no parameters
+            file.Link(entry + field, entry);
+        return entry;
+    };
+    const u32 crystal = addMaterial(FILE_CRYSTAL_MATERIAL), fadingCrystal = addMaterial(FILE_FADING_CRYSTAL_MATERIAL);
 
     file.Link(FIELD_EFFECT_KEYS, file.Add({}));
     for (const auto& effect : effects)
@@ -111,7 +129,7 @@ void PackEffects() {
         const std::vector<Layer>& ofEffect = effects[i].layers;
         const u32 entry = file.Add({effects[i].flags, static_cast<u32>(ofEffect.size()), 0, 0, 0, 0, 0});
         file.Link(layers + i, entry);
-        file.Link(materials + i, entry);  // of none
+        file.Link(materials + i, effects[i].key == KEY_FADING ? fadingCrystal : crystal);
         for (u32 field = 0; field < 5; ++field) {
             file.Link(entry + 2 + field, file.Add({}));
             for (const Layer& layer : ofEffect) {  // operation, kind (a colour), which colour, flags, coordinates

@@ -65,12 +65,16 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
     if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
-    for (const Effect& effect : agent.effects)
-        if (const Person* const shape = agent.zone->realm.world.GetSkill(effect.skill).becomes) {
-            session.Say(LooksOfClass(*shape, agent.level));
+    for (const Effect& effect : agent.effects) {
+        const SkillKind& kind = agent.zone->realm.world.GetSkill(effect.skill);
+        if (kind.becomes) {
+            session.Say(LooksOfClass(*kind.becomes, agent.level));
             session.Say(CharMsgEvent{
-                .agentId = agent.id, .event = CHAR_EVENT_TRANSFORM, .value = CHAR_CLASS_NPC + shape->number});
+                .agentId = agent.id, .event = CHAR_EVENT_TRANSFORM, .value = CHAR_CLASS_NPC + kind.becomes->number});
         }
+        if (kind.aura)
+            session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_AURA, .value = kind.aura, .word = 1});
+    }
     if (agent.leader && agent.person->role == u"Pet") {
         CharMsgName name{.agentId = agent.id};
         CText(TEXT_PET_OF,

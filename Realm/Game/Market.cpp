@@ -11,6 +11,7 @@
 #include "Realm/Realm.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstLookWire.h"
+#include "Text/ConstPropWire.h"
 
 // What people on the quay do for players besides trading.
 
@@ -97,9 +98,10 @@ void ShowDisplays(Player& player) {
 // Nobody can point at a giant, but at the sign before its feet.
 void PlaceSigns(CZone& zone) {
     constexpr f32 IN_FRONT = 75;
-    static constexpr Gadget SIGN{.modelFileId = 405023, .name = TEXT_GIANT, .use = [](Player& player, Agent& sign) {
-                                     GadgetSay(player, sign, TEXT_GIANT_SIGN, {});
-                                 }};
+    static constexpr Gadget SIGN{
+        .modelFileId = FILE_PROPS + PROP_SIGNPOST, .name = TEXT_GIANT, .use = [](Player& player, Agent& sign) {
+            GadgetSay(player, sign, TEXT_GIANT_SIGN, {});
+        }};
     for (const Display& display : GetDisplays(zone.map)) {
         const auto [point, facing] = display.spot;
         GadgetPlace(zone, SIGN, point + Coord2f{std::cos(facing), std::sin(facing)} * IN_FRONT, facing);

@@ -4,7 +4,7 @@
 #include "Base/Log.h"
 #include "Base/OsSystem.h"
 
-constexpr u32 KIND_MASK = SND_FLAG_PAN | SND_FLAG_PITCH | SND_FLAG_3D;
+constexpr u32 KIND_MASK = SND_FLAG_PAN | SND_FLAG_PITCH | SND_FLAG_3D | SND_FLAG_FILTER;
 constexpr u32 MIB = 0x100000;
 
 static THash<CSndCacheImp, SndCacheKey>& Entries() {

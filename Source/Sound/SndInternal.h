@@ -17,7 +17,6 @@ constexpr u32 SND_FLAG_PAN = 0x100;            // `pan` holds
 constexpr u32 SND_FLAG_PITCH = 0x200;          // `pitch` holds
 constexpr u32 SND_FLAG_TIMED = 0x4000;         // ends after `duration`
 constexpr u32 SND_FLAG_NO_INTERRUPT = 0x8000;  // music that the next piece waits for
-constexpr u32 SND_FLAG_FILTER = 0x10000;       // its loudness can be read
 constexpr u32 SND_FLAG_CATEGORY = 0x40000;     // `category` holds
 constexpr u32 SND_FLAG_VOLUME_ENV = 0x80000;
 constexpr u32 SND_FLAG_PITCH_ENV = 0x100000;

@@ -35,6 +35,7 @@ enum ESndFlag : u32 {
     SND_FLAG_MOVING = 0x800,  // SndSetPosition moves it
     SND_FLAG_RANGED = 0x1000,
     SND_FLAG_PRIORITY = 0x2000,
+    SND_FLAG_FILTER = 0x10000,  // SndGetAmplitude tells how loud it is
 };
 
 // ---- Start-up ----

@@ -29,12 +29,12 @@ enum EConstAura : u32 { AURA_WARD = 1, AURA_BURNING = 2, AURA_CURSE = 3, AURAS =
 
 enum EConstNpcMarker : u32 { NPC_MARKER_QUEST = 0, NPC_MARKER_QUEST_DONE = 1, NPC_MARKER_TALK = 2, NPC_MARKERS = 8 };
 
-enum EConstEmote : u32 {  // ids of sequences
+enum EConstEmote : u32 {  // ids of sequences, which no weapon has
     EMOTE_DANCE = 0x31939CBB,
     EMOTE_DANCE_SPECIAL = 0x43394F1D,  // with a partner or with props
-    EMOTE_WAVE = 0x3730E013,
-    EMOTE_CHEER = 0x3730E015,
-    EMOTE_BOW = 0x3730E023,
+    EMOTE_WAVE = 0x3730E016,
+    EMOTE_CHEER = 0x3730E02D,
+    EMOTE_BOW = 0x3730E044,
 };
 enum EConstEmoteFlag : u32 {
     EMOTE_FLAG_PROPS = 0x1,

@@ -232,15 +232,19 @@ void CAvAgent::SetFlags(u32 mask, bool on) {
 
 void CAvAgent::SetTargeted(bool on) {
     if (on == TestFlags(AV_FLAG_TARGETED)) return;
-    if (m_model && !on)
-        ModelRemoveEffect(m_model, EFFECT_HIGHLIGHT);  // also from whom the game view has begun to follow
-    else if (m_model && ManagerGetViewAgent() != m_agentId)
-        ModelAddEffect(m_model, EFFECT_HIGHLIGHT);
+    if (m_model) Highlight(on);
     if (!TestFlags(AV_FLAG_SECOND_MARK)) {
         ReleaseArt();
         if (on) CreateArt(0);
     }
     SetFlags(AV_FLAG_TARGETED, on);
+}
+
+void CAvAgent::Highlight(bool on) {
+    if (!on)
+        ModelRemoveEffect(m_model, EFFECT_HIGHLIGHT);  // also from whom the game view has begun to follow
+    else if (ManagerGetViewAgent() != m_agentId)
+        ModelAddEffect(m_model, EFFECT_HIGHLIGHT);
 }
 
 void CAvAgent::SetSecondMark(bool on) {

@@ -108,6 +108,7 @@ public:
 protected:
     void UpdateFade();  // to be called while it renders: far views become transparent
     void Place();       // the model, where the view stands
+    void Highlight(bool on);
     f32 GetGroundZ(const MapPoint& point);
     f32 GetScale() const { return m_scale; }
 

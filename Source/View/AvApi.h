@@ -108,8 +108,8 @@ void AvCharStopLayer(u32 agentId, u32 sequenceId);
 void AvCharSetLayerWeight(u32 agentId, u32 sequenceId, f32 weight);
 void AvCharSetLipSync(u32 agentId, HSound sound);
 void AvCharStopLipSync(u32 agentId);
-constexpr u32 AV_SOUND_LIP_SYNC = 0x10000;                           // beside ESndFlag
-void AvCharPlaySound(u32 agentId, const char16_t* file, u32 flags);  // nothing while its last one plays
+// Nothing while its last one plays. With SND_FLAG_FILTER it moves the mouth.
+void AvCharPlaySound(u32 agentId, const char16_t* file, u32 flags);
 void AvSetMusicTrack(u32 trackId);
 
 // ---- Items and gadgets ----

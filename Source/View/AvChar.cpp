@@ -104,6 +104,10 @@ void CAvChar::Die() {
     ManagerApplyLabelFilters(this);
     m_actions.Flush();
     ItemsRelease(GetId());
+    if (!TestState(AV_CHAR_DEAD)) {  // something that had waited has raised it
+        ArmIdleVariant();
+        return PlayRest();
+    }
     SetGroundAligned(true);
     PlayAnimationDefault(CHAR_ANIMATION_DIE);
     OnFlagsChanged(m_flags, m_flags, true);
@@ -154,15 +158,10 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
         ReleaseModel();
     }
     SetModel(model);
-    m_isColored = false;
     m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
     HandleClose(model);
-    // What showed on the old model.
-    if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
-    const bool isGlowing = TestState(AV_CHAR_GLOWS);
-    SetState(AV_CHAR_TINTED | AV_CHAR_GLOWS | AV_CHAR_EMOTE_PROPS, false);
-    if (isGlowing) ShowTint(AV_CHAR_GLOWS, m_tint);
-    RefreshTeamColor();
+    SetState(AV_CHAR_EMOTE_PROPS, false);
+    RefreshEffects();
     RefreshProps();
     if (m_animation == CHAR_ANIMATIONS) return;
     m_sequence = {};
@@ -327,16 +326,23 @@ bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isShown ? models : nullptr, 0);
     if (isShown) DrawOverhead(models);
     m_flags |= AV_FLAG_MODEL_TESTS;
-    if (!m_isColored && ModelIsLoaded(GetModel())) {  // before that it takes no colours
-        m_isColored = true;
-        if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
-        if (TestState(AV_CHAR_GLOWS)) ShowTint(AV_CHAR_GLOWS, m_tint);
-        RefreshTeamColor();
-    }
+    if (!m_hasEffects && ModelIsLoaded(GetModel())) RefreshEffects();
     return isShown;
 }
 
 // ---- Looks ----
+
+// All that shows on the body itself. One that it had before shows what it did then.
+void CAvChar::RefreshEffects() {
+    m_hasEffects = ModelIsLoaded(GetModel());
+    ModelSetOpacity(GetModel(), GetShownAlpha());
+    Highlight(TestFlags(AV_FLAG_TARGETED));
+    for (const u32 effect : {EFFECT_STATUS, EFFECT_TINT})
+        ModelRemoveEffect(GetModel(), effect);
+    if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
+    if (TestState(AV_CHAR_GLOWS)) ShowTint(AV_CHAR_GLOWS, m_tint);
+    RefreshTeamColor();
+}
 
 void CAvChar::SetAlphaTarget(f32 alpha, u32 ms) {
     m_alphaTarget = alpha;

@@ -1,6 +1,7 @@
 #pragma once
 #include <limits>
 #include <optional>
+#include <vector>
 
 #include "View/AvAgent.h"
 #include "View/AvCharActions.h"
@@ -171,6 +172,7 @@ private:
     void ShowInSlot(u32 slot, u32 itemId);
     void RefreshHands();
     void RefreshProps();
+    void RefreshAuras();
     void AddLinkObject(EAvLinkKind kind, u32 key, u32 fileId, f32 scale = 1);
     HComposite GetShownComposite() const { return m_transformedComposite ? m_transformedComposite : m_composite; }
     HModel GetWeaponModel(u32 hand) const;  // a new handle, or null
@@ -210,6 +212,7 @@ private:
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
     void UpdateAlpha(f32 seconds);
+    void RefreshEffects();
     void ShowTint(u32 state, GrColor color);
     void DrawOverhead(ModelList* models);
     bool UpdateShadow(f32 seconds, bool isHidden);
@@ -243,7 +246,7 @@ private:
     u32 m_allegiance;
     u32 m_comboState = 0;
     GrColor m_tint = 0;
-    bool m_isColored = false;  // since its model is there
+    bool m_hasEffects = false;  // a model takes none before it is there
     TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
     CAvCharActions m_actions{*this};
 
@@ -256,6 +259,7 @@ private:
     f32 m_sequenceSpeed = 1;
     bool m_isSequenceNew = false, m_isSequenceRestarted = false;
     CAvLinks m_links;
+    std::vector<u32> m_auras;
     std::optional<u32> m_npcMarker;
     u32 m_rightType = HELD_NOTHING;
     u32 m_soundClass = SOUND_CLASS_BODY;

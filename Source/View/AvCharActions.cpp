@@ -322,7 +322,7 @@ void CAvCharActions::Launch(const ActionChar& action) {
         start = m_char.GetActionPoint(AV_POINT_RIGHT_HAND);
     start.z = std::min(start.z, AvMapGroundPoint({start.x, start.y}, m_char.GetMapPoint().plane).z - 1);
     const Coord3f end = AvMapGroundPoint(place, action.words[5]) - Coord3f{0, 0, BODY_HEIGHT};
-    m_char.m_links.Remove(AV_LINK_ARROW, 0);
+    RemoveArrow();
     const bool isWeapon =
         m_char.m_rightType == HELD_SPEAR && effect == EFFECT_THROWN_SPEAR && ItemCliValidate(m_char.m_slotItems[0]);
     const u32 fileId = isWeapon ? ItemCliGetData(m_char.m_slotItems[0])->fileId : AvSpawnGetEffectFile(effect);
@@ -334,11 +334,16 @@ void CAvCharActions::Launch(const ActionChar& action) {
     m_char.AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, seconds, target);
 }
 
-void CAvCharActions::StopAttack() {
+void CAvCharActions::RemoveArrow() {
+    m_char.CancelTriggers(TRIGGER_TYPE_NOCK_ARROW);  // a moment that came early may have overtaken it
     m_char.m_links.Remove(AV_LINK_ARROW, 0);
+}
+
+void CAvCharActions::StopAttack() {
+    RemoveArrow();
     m_nextActivation = -1;
-    for (const ETriggerType type : {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_NOCK_ARROW, TRIGGER_TYPE_SWING_SOUND,
-                                    TRIGGER_TYPE_STRIKE, TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
+    for (const ETriggerType type : {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_SWING_SOUND, TRIGGER_TYPE_STRIKE,
+                                    TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
         m_char.CancelTriggers(type);
     if (m_char.m_animation == CHAR_ANIMATION_WAIT_TO_ATTACK ||
         (m_char.m_animation >= CHAR_ANIMATION_ATTACK && m_char.m_animation <= CHAR_ANIMATION_ATTACK_BACK))
@@ -518,7 +523,7 @@ void CAvCharActions::OnHit(CTrigger* trigger) {
     if (!(m_char.m_animationFlags & AV_ANIM_DOWN)) m_char.m_animationFlags &= ~AV_ANIM_BLOCKED;
     if (trigger->waitingActions.IsEmpty()) return;
     while (ActionChar* const action = trigger->waitingActions.Head()) {
-        if (action->code == AV_CHAR_ACTION_STRIKE) m_char.m_links.Remove(AV_LINK_ARROW, 0);
+        if (action->code == AV_CHAR_ACTION_STRIKE) RemoveArrow();
         if (action->code == AV_CHAR_ACTION_FIRE) Launch(*action);
         if (action->code == AV_CHAR_ACTION_SKILL_HIT || action->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) {
             const UiMsgSkillUse msg{m_char.GetId(), m_activeSkill};

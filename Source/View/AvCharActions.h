@@ -61,6 +61,7 @@ private:
     Streaks GetAttackStreaks() const;
     void Attack(const ActionChar& action);
     void TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds, Streaks streaks);
+    void RemoveArrow();
     void StopAttack();
     void Launch(const ActionChar& action);
     void PickUp();

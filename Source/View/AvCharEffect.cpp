@@ -9,10 +9,10 @@
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
-#include "Text/ConstEffect.h"
 #include "Text/TextApi.h"
 #include "View/AvApi.h"
 #include "View/AvChar.h"
+#include "View/AvItem.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvMusic.h"
@@ -112,9 +112,10 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
     };
     switch (effect.code) {
         case AV_CHAR_EFFECT_AURA:
+            std::erase(m_auras, words[0]);
             if (!words[1]) return m_links.Remove(AV_LINK_AURA, words[0]);
-            return AddLinkObject(AV_LINK_AURA, words[0], ConstAuraGetData(words[0]).modelFileId,
-                                 GetRadius() / AV_NORMAL_RADIUS);
+            m_auras.push_back(words[0]);
+            return RefreshAuras();
         case AV_CHAR_EFFECT_SHAKE: {
             const UiMsgCameraJitterAgent msg{GetId(), 16, 0.25f};
             return FrameBroadcastMsg(UI_MSG_CAMERA_JITTER_AGENT, &msg);
@@ -338,6 +339,7 @@ void CAvChar::SetDead(bool isDead) {
         return;
     }
     SetState(AV_CHAR_DEAD | AV_CHAR_DYING, false);
+    ItemsRelease(GetId());  // perhaps nobody has seen it dead
     SetGroundAligned(false);
     if (m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown() != 0) LogMsg(LOG_DEBUG, "Health non-zero on resurrect");
     ManagerApplyLabelFilters(this);

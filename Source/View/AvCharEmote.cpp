@@ -103,7 +103,7 @@ void CAvChar::Greet(u32 ghostChoice) {
     PlayEmote(GetManners(GetClass()).greetings[IsFemale()], 0, CHAR_ANIMATION_EMOTE);
     u32 mouths, first;
     ModelFindSequence(GetModel(), SEQUENCE_MOUTH, &mouths, &first);
-    if (mouths) PlaySound(ConstFileName(FILE_SOUND_GREETINGS), AV_SOUND_LIP_SYNC);
+    if (mouths) PlaySound(ConstFileName(FILE_SOUND_GREETINGS), SND_FLAG_FILTER);
     SpawnGhost(FILES[std::min<std::size_t>(ghostChoice, std::size(FILES) - 1)]);
 }
 
@@ -146,10 +146,9 @@ void CAvChar::StopLipSync() {
 
 void CAvChar::PlaySound(const char16_t* file, u32 flags) {
     if (m_sound && SndIsPlaying(m_sound)) return;
-    const u32 own =
-        (flags & ~(SND_FLAG_NO_HANDLE | AV_SOUND_LIP_SYNC)) | SND_FLAG_MOVING | (m_player ? u32{SND_FLAG_PRIORITY} : 0);
+    const u32 own = (flags & ~SND_FLAG_NO_HANDLE) | SND_FLAG_MOVING | (m_player ? u32{SND_FLAG_PRIORITY} : 0);
     HandleCloseSafe(std::exchange(m_sound, SndPlayAt(file, own, GetPosition(), 0)));
-    if (m_sound && flags & AV_SOUND_LIP_SYNC) SetLipSync(m_sound);
+    if (m_sound && flags & SND_FLAG_FILTER) SetLipSync(m_sound);
 }
 
 void CAvChar::UpdateSounds() {

@@ -160,6 +160,12 @@ void CAvChar::RefreshProps() {
     else
         m_links.Remove(AV_LINK_STATUS_PROP, 0);
     if (m_npcMarker) ShowNpcMarker(*m_npcMarker);
+    RefreshAuras();
+}
+
+void CAvChar::RefreshAuras() {
+    for (const u32 aura : m_auras)
+        AddLinkObject(AV_LINK_AURA, aura, ConstAuraGetData(aura).modelFileId, GetRadius() / AV_NORMAL_RADIUS);
 }
 
 void CAvChar::ShowNpcMarker(u32 marker) {

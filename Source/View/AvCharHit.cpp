@@ -191,5 +191,6 @@ void CAvChar::UpdateWater() {
 }
 
 void CAvChar::EndWading() {
+    AvSpawnCancel(GetId(), GHOST_FLAG_WATER_EFFECT);
     if (CAvGhost* const rings = AvGhostFindWaterEffect(GetId())) AvGhostEnd(rings, 0);
 }

@@ -251,6 +251,7 @@ void CAvChar::CancelTriggers(ETriggerType type) {
 void CAvChar::OnTrigger(CTrigger* trigger) {
     switch (trigger->GetType()) {
         case TRIGGER_TYPE_SEQUENCE_END:
+            if (m_isSequenceNew) return;  // another one begins with the next picture
             return OnAnimationEnd(trigger->words[0]);
         case TRIGGER_TYPE_IDLE_VARIANT:
             PlayIdleVariant();

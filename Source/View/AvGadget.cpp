@@ -54,6 +54,15 @@ u32 GetPlayMode(u32 flags, u32 animated) {
     return once | (flags & animated ? 0 : MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND);
 }
 
+// Nothing, when there is none.
+template <class T>
+T TakeFirst(std::vector<T>* queue) {
+    if (queue->empty()) return {};
+    const T first = queue->front();
+    queue->erase(queue->begin());
+    return first;
+}
+
 // The texture that shows whose it is.
 u32 FindTeamTexture(HModel model, HGrTexture* texture) {
     for (const u32 blitId : {2u, 1u}) {
@@ -119,19 +128,19 @@ void CAvGadget::Launch() {
 }
 
 void CAvGadget::QueueProjectile(const MapPoint& target, f32 flightSeconds, u32 effect) {
-    m_shot = {target, flightSeconds, effect};
-    if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH)) AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, 0);
+    m_shots.push_back({target, flightSeconds, effect});
+    if (m_shots.size() > CountTriggers(TRIGGER_TYPE_GADGET_LAUNCH)) AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, 0);
 }
 
 void CAvGadget::QueueLaunchCallback(Callback callback, u32 value) {
     m_landings.push_back({callback, value});
-    if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH) && !HasTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED))
-        AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, 0);
+    const u32 expected = CountTriggers(TRIGGER_TYPE_GADGET_LAUNCH) + CountTriggers(TRIGGER_TYPE_PROJECTILE_ARRIVED);
+    if (m_landings.size() > expected) AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, 0);
 }
 
 void CAvGadget::Throw() {
     constexpr u32 POINT_LAUNCH = 34894;
-    const Shot shot = std::exchange(m_shot, {});
+    const Shot shot = TakeFirst(&m_shots);
     if (const u32 fileId = AvSpawnGetEffectFile(shot.effect))
         AvProjCreate(fileId, GetActionPoint(POINT_LAUNCH),
                      AvMapGroundPoint({shot.target.x, shot.target.y}, shot.target.plane), shot.seconds);
@@ -140,11 +149,11 @@ void CAvGadget::Throw() {
 
 // ---- Moments ----
 
-bool CAvGadget::HasTrigger(ETriggerType type) const {
-    const CTrigger* trigger = m_triggers.Head();
-    while (trigger && trigger->GetType() != type)
-        trigger = m_triggers.Next(trigger);
-    return trigger;
+u32 CAvGadget::CountTriggers(ETriggerType type) const {
+    u32 count = 0;
+    for (const CTrigger* trigger = m_triggers.Head(); trigger; trigger = m_triggers.Next(trigger))
+        count += trigger->GetType() == type;
+    return count;
 }
 
 void CAvGadget::AddTrigger(ETriggerType type, f32 delay) {
@@ -158,8 +167,7 @@ void CAvGadget::OnTrigger(CTrigger* trigger) {
         case TRIGGER_TYPE_GADGET_LAUNCH:
             return Throw();
         case TRIGGER_TYPE_PROJECTILE_ARRIVED:
-            for (const Landing& landing : std::exchange(m_landings, {}))
-                landing.callback(landing.value);
+            if (const Landing landing = TakeFirst(&m_landings); landing.callback) landing.callback(landing.value);
             return;
         default:
             return;

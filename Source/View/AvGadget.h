@@ -31,7 +31,7 @@ public:
 
 private:
     void Throw();
-    bool HasTrigger(ETriggerType type) const;
+    u32 CountTriggers(ETriggerType type) const;
     void AddTrigger(ETriggerType type, f32 delay);
 
     u32 m_kindFlags;
@@ -40,11 +40,12 @@ private:
         MapPoint target = {};
         f32 seconds = 0;
         u32 effect = 0;
-    } m_shot;
-    struct Landing {
-        Callback callback;
-        u32 value;
     };
-    std::vector<Landing> m_landings;
+    std::vector<Shot> m_shots;
+    struct Landing {
+        Callback callback = nullptr;
+        u32 value = 0;
+    };
+    std::vector<Landing> m_landings;  // one for each shot
     TList<CTrigger> m_triggers{&CTrigger::ownerLink};
 };

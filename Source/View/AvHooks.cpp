@@ -44,7 +44,13 @@ void Post(TUiMsg<const Record&> msgId, Args... args) {
 
 // ---- Life ----
 
+// The id may have been that of a thing for which somebody is still reaching.
+void MakeRoom(u32 agentId) {
+    if (CAvAgent* const old = ManagerFindAgent(agentId)) ManagerRemoveAgent(old);
+}
+
 void CreatePlayerChar(u32 agentId, u32 classId, u32 player) {
+    MakeRoom(agentId);
     ManagerAddAgent(new CAvChar(agentId, classId, CharCliAgentGetAllegiance(agentId), player));
     if (agentId == ManagerGetViewAgent()) ManagerFindChar(agentId)->SetFollowed(true);
     AvSelectRestoreTarget(agentId);
@@ -307,7 +313,7 @@ void CallGadget(u32 agentId, Args... args) {
 
 void SetHooks(GadgetHooks& hooks) {
     hooks.createGadget = +[](u32 agent, u32 kind) {
-        ASSERT(!ManagerFindAgent(agent));
+        MakeRoom(agent);
         ManagerAddAgent(new CAvGadget(agent, kind));
     };
     hooks.destroyGadget = +[](u32 agentId) {
@@ -333,10 +339,8 @@ void CallItem(u32 agentId, Args... args) {
 }
 
 void CreateItem(u32 agentId, u32 itemId) {
-    if (CAvAgent* const old = ManagerFindAgent(agentId)) {
-        LogMsg(LOG_ERROR, "Agentview type %d replaced by item", u32{old->GetType()});
-        ManagerRemoveAgent(old);
-    }
+    if (const u32 type = AvGetType(agentId)) LogMsg(LOG_ERROR, "Agentview type %d replaced by item", type);
+    MakeRoom(agentId);
     ManagerAddAgent(new CAvItem(agentId, itemId));
 }
 

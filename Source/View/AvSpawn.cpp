@@ -101,8 +101,10 @@ void AvSpawnUpdate() {
     });
 }
 
-void AvSpawnCancel(u32 owner) {
-    std::erase_if(s_waiting, [&](const Waiting& waiting) { return waiting.pending.owner == owner; });
+void AvSpawnCancel(u32 owner, u32 ghostFlags) {
+    std::erase_if(s_waiting, [&](const Waiting& waiting) {
+        return waiting.pending.owner == owner && (waiting.pending.flags & ghostFlags) == ghostFlags;
+    });
 }
 
 void AvSpawnShutdown() {

@@ -28,5 +28,5 @@ void AvSpawnGhost(const PendingGhost& pending);
 u32 AvSpawnGetEffectFile(u32 effect);  // 0: none
 
 void AvSpawnUpdate();
-void AvSpawnCancel(u32 owner);
+void AvSpawnCancel(u32 owner, u32 ghostFlags = 0);  // what still waits for its file; only ghosts with these flags
 void AvSpawnShutdown();

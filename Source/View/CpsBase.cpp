@@ -223,12 +223,19 @@ void CICompositeBase::OnSlotSet(u32 slot) {
 }
 
 void CICompositeBase::OnSlotRefresh(u32 slot) {
-    for (u32 link = 0; link < CPS_LINKS; ++link)
-        if (m_linkSlot[link] == slot) MarkLinks(1u << link, slot);
+    MarkLinks(GetLinksOf(slot), slot);
 }
 
 void CICompositeBase::OnSlotRemoved(u32 slot) {
-    MarkLinks(GetLinks(m_slotItemData[slot].type), CPS_SLOT_NONE);
+    MarkLinks(GetLinksOf(slot), CPS_SLOT_NONE);
+}
+
+// The links that show it. One that it has had may show another slot by now.
+u32 CICompositeBase::GetLinksOf(u32 slot) const {
+    u32 links = 0;
+    for (u32 link = 0; link < CPS_LINKS; ++link)
+        if (m_linkSlot[link] == slot) links |= 1u << link;
+    return links;
 }
 
 void CICompositeBase::MarkLinks(u32 links, u32 slot) {

@@ -57,6 +57,7 @@ private:
     void ApplyOverride(u32 slot, ItemData* data) const;
     void RefreshCostumed(u32 slot);
     void CopyCostumeDye(u32 costumeSlot, u32 slot);
+    u32 GetLinksOf(u32 slot) const;
     void MarkLinks(u32 links, u32 slot);
     void RebuildLink(u32 link);
     void DyeLink(HModel model, const ItemData& data) const;

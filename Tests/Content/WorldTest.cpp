@@ -95,6 +95,10 @@ TEST_F(World, HasEffectsForModels) {
     ASSERT_TRUE(struck && colored);
     EXPECT_EQ(struck->layers.size(), 1u);
     EXPECT_EQ(colored->flags, u32{MODEL_EFFECT_COLORED});
+    constexpr u32 KEY_FADING = 1, KEY_PICTURE = 2;
+    const ConstFileName crystal(FILE_MODEL_TEXTURES + 93);  // a material of its own
+    for (const u32 key : {KEY_FADING, KEY_PICTURE, STRUCK})
+        EXPECT_TRUE(effects.FindBinary(key, {}, std::u16string(crystal)));
     ModelEffectsStartup(0, nullptr);
 }
 

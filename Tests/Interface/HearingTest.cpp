@@ -151,7 +151,9 @@ TEST_F(HearingDeathTest, TheSaltFaceMovesItsMouthWhenItSpeaks) {
                              PlatAudioRender(samples);
                              CAvChar* const face = ManagerFindChar(GetRealmAgent(u"SaltFace").id);
                              const auto& mouths = ModelFromHandle(face->GetModel())->m_deformers;
-                             return !mouths.empty() && mouths[0].slot.time > mouths[0].slot.sequence->start;
+                             if (mouths.empty()) return false;
+                             const auto& [flags, time, sequence] = mouths[0].slot;
+                             return time - sequence->start > (sequence->end - sequence->start) / 5;
                          })});
 }
 

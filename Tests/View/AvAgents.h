@@ -1,6 +1,7 @@
 #pragma once
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
+#include "Text/ConstEffect.h"
 #include "Text/ConstLook.h"
 #include "View/AvScene.h"
 
@@ -35,6 +36,36 @@ protected:
             m_run.Receive(CharMsgEquip{.agentId = agentId, .slot = SLOTS[piece], .itemId = itemId});
         }
     }
+    void CreateItem(u32 itemId, u32 type) {
+        m_run.Receive(ItemMsgRecord{.itemId = itemId,
+                                    .fileId = FILE_ARROW,
+                                    .type = static_cast<u8>(type),
+                                    .dye = 0,
+                                    .color = 0,
+                                    .value = 0,
+                                    .flags = ITEM_FLAG_NEW_COLOR,
+                                    .definition = 0,
+                                    .quantity = 1});
+    }
+
+    void Happen(u32 agentId, CharMsgEvent event) {
+        event.agentId = agentId;
+        m_run.Receive(event);
+    }
+    // Frames in which nothing is drawn. Answers how many models the last one had behind those of the agents.
+    u32 Run(f32 seconds, f32 frame = 0.05f) {
+        u32 first = 0, count = 0;
+        ModelList models;
+        for (f32 passed = frame / 2; passed < seconds; passed += frame) {
+            Pass(frame);
+            ModelUpdate(frame);
+            AvSetCamera(AvGetPosition(ANNA) - Coord3f{100, 0, 100}, AvGetPosition(ANNA));
+            models.SetCount(0);
+            AvCollectRender(frame, &models, &first, &count);
+        }
+        return models.Count() - first - count;
+    }
+
     bool Told(u32 uiMsg) {
         const MsgIds told = m_run.TakeUiMsgs();
         return std::ranges::count(told, uiMsg) == 1;

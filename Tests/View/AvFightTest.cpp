@@ -1,5 +1,7 @@
 #include "Game/Party/PartyWire.h"
+#include "Model/MdlInst.h"
 #include "Text/ConstEffect.h"
+#include "Text/ConstSkill.h"
 #include "View/AvAgents.h"
 #include "View/AvChar.h"
 #include "View/AvManager.h"
@@ -21,23 +23,8 @@ protected:
         Run(0.1f);
     }
 
-    void Happen(u32 agentId, CharMsgEvent event) {
-        event.agentId = agentId;
-        m_run.Receive(event);
-    }
     void Hurt(f32 amount) {
         m_run.Receive(CharMsgChange{.agentId = WOLF, .source = ANNA, .stat = AV_CHAR_STAT_HEALTH, .amount = amount});
-    }
-    void CreateItem(u32 itemId, u32 type) {
-        m_run.Receive(ItemMsgRecord{.itemId = itemId,
-                                    .fileId = FILE_ARROW,
-                                    .type = static_cast<u8>(type),
-                                    .dye = 0,
-                                    .color = 0,
-                                    .value = 0,
-                                    .flags = ITEM_FLAG_NEW_COLOR,
-                                    .definition = 0,
-                                    .quantity = 1});
     }
     void DropLoot() {
         CreateItem(LOOT_ITEM, 0);
@@ -47,21 +34,6 @@ protected:
         loot.point[0] = MEADOW.x;
         loot.point[1] = MEADOW.y;
         m_run.Receive(loot);
-    }
-
-    // Frames in which nothing is drawn. Answers how many models the last one had behind those of the agents.
-    u32 Run(f32 seconds) {
-        constexpr f32 FRAME = 0.05f;
-        u32 first = 0, count = 0;
-        ModelList models;
-        for (f32 passed = FRAME / 2; passed < seconds; passed += FRAME) {
-            Pass(FRAME);
-            ModelUpdate(FRAME);
-            AvSetCamera(AvGetPosition(ANNA) - Coord3f{100, 0, 100}, AvGetPosition(ANNA));
-            models.SetCount(0);
-            AvCollectRender(FRAME, &models, &first, &count);
-        }
-        return models.Count() - first - count;
     }
 
     static constexpr u32 LOOT = 31, LOOT_ITEM = 40;
@@ -128,6 +100,44 @@ TEST_F(Fights, LootMayBeGoneBeforeItHasFallen) {
     m_run.Receive(ItemMsgGone{.itemId = LOOT_ITEM});
     Run(2);
     EXPECT_EQ(AvGetType(LOOT), AV_TYPE_ITEM);
+}
+
+TEST_F(Fights, LootAppearsAlsoWhenItsOwnerRisesAtOnce) {
+    Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});
+    Happen(ANNA, {.event = CHAR_EVENT_STRIKE});
+    Happen(WOLF, {.event = CHAR_EVENT_STATUS, .value = CHAR_STATUS_DEAD});
+    DropLoot();
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = 0});
+    Run(2);
+    EXPECT_TRUE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));
+}
+
+TEST_F(Fights, AnAgentMayHaveTheIdOfWhatIsJustPickedUp) {
+    DropLoot();
+    Run(0.1f);
+    Happen(ANNA, {.event = CHAR_EVENT_PICK_UP});
+    m_run.Receive(ItemMsgPickedUp{.agentId = LOOT, .characterAgent = ANNA});
+    m_run.Receive(AgentMsgDestroy{.agentId = LOOT});
+    Run(0.1f);
+    EXPECT_EQ(AvGetType(LOOT), AV_TYPE_ITEM);
+    Add(LOOT, CLASS_WOLF, {10, 10}, "wild");
+    Run(2);
+    EXPECT_EQ(AvGetType(LOOT), AV_TYPE_CHAR);
+}
+
+TEST_F(Fights, EverySpellIsActedOut) {
+    constexpr u32 SPARK = 35;
+    const HModel anna = ManagerFindChar(ANNA)->GetModel();
+    AvSequence spell;
+    ASSERT_TRUE(AvCharAnimGetSet(anna, false)->Lookup(CHAR_ANIMATION_SPELL, 0, &spell));
+    for (u32 ms = 12; ms < 40; ++ms) {  // between two pictures
+        const f32 frame = static_cast<f32>(ms) / 1000;
+        Run(1.5f, frame);
+        Happen(ANNA, {.event = CHAR_EVENT_START_SKILL, .target = WOLF, .value = SPARK});
+        Happen(ANNA, {.event = CHAR_EVENT_SKILL_EFFECT_HIT});
+        Run(ConstSkillGetData(SPARK).activationTime - 2 * frame, frame);
+        EXPECT_EQ(ModelFromHandle(anna)->m_main.sequence->id, spell.id) << ms;
+    }
 }
 
 TEST_F(Fights, WhatTheLivingDropShowsAtOnce) {

@@ -215,6 +215,19 @@ TEST_F(Agents, GadgetsOpenAndThrow) {
     EXPECT_FALSE(Told(UI_MSG_GADGET_EVENT));
     Pass(0.6f);
     EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
+
+    for (const f32 seconds : {1.0f, 2.0f}) {  // one shot right after the other
+        m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_LAUNCH});
+        m_run.Receive(
+            GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_PROJECTILE, .seconds = seconds, .point = {1, 1}});
+        m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_LAUNCH_DATA, .value = 5});
+    }
+    Pass(0.1f);
+    for (u32 shot = 0; shot < 2; ++shot) {
+        m_run.TakeUiMsgs();
+        Pass(1.05f);
+        EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
+    }
 }
 
 TEST_F(Agents, ComeWithoutAFileForTheirModel) {

@@ -370,6 +370,9 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
     const auto cuts = [&](ESequenceKey key) {
         return Motion{{key, HELD_PAIR}, 1.1f, show(CutTwice), {{0.25f, MOTION_HIT}, {0.75f, MOTION_SECOND_HIT}}};
     };
+    const auto point = [&](ESequenceKey key, EHeld held) {
+        return Motion{{key, held}, 1, show(Point), {{0.5f, MOTION_HIT}}};
+    };
     return {{SEQUENCE_IDLE, 4, show(Stand)},
             {SEQUENCE_WALK, WALK.seconds, gait(WALK, {0, 1}), steps},
             {SEQUENCE_RUN, RUN.seconds, gait(RUN, {0, 1}), steps},
@@ -379,6 +382,10 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             {SEQUENCE_READY, 2.4f, show(Ready)},
             attack(SEQUENCE_ATTACK, 0.9f, 1, 0),
             attack(SEQUENCE_CRITICAL, 1.1f, 1.3f, 0),
+            attack({SEQUENCE_ATTACK, HELD_SWORD}, 0.9f, 1, 0),  // without one it cuts twice, as a pair does
+            attack({SEQUENCE_CRITICAL, HELD_SWORD}, 1.1f, 1.3f, 0),
+            attack({SEQUENCE_ATTACK, HELD_SWORD_AND_SHIELD}, 0.9f, 1, 0),
+            attack({SEQUENCE_CRITICAL, HELD_SWORD_AND_SHIELD}, 1.1f, 1.3f, 0),
             attack({SEQUENCE_ATTACK, HELD_HAMMER}, 1.1f, 1.2f, 1),
             attack({SEQUENCE_CRITICAL, HELD_HAMMER}, 1.3f, 1.4f, 1),
             cuts(SEQUENCE_ATTACK),
@@ -389,7 +396,10 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             {{SEQUENCE_CRITICAL, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},
             {{SEQUENCE_IDLE, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
             {{SEQUENCE_IDLE_VARIANT, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
-            {{SEQUENCE_ATTACK, HELD_STAFF}, 1, show(Point), {{0.5f, MOTION_HIT}}},
+            point(SEQUENCE_ATTACK, HELD_STAFF),
+            point(SEQUENCE_CRITICAL, HELD_STAFF),
+            point(SEQUENCE_ATTACK, HELD_WAND),
+            point(SEQUENCE_CRITICAL, HELD_WAND),
             {SEQUENCE_CAST, 1.2f, show([](f32 t) { return Cast(1, 0, Wave(t)); })},
             {SEQUENCE_SPELL,
              0.9f,
@@ -423,14 +433,13 @@ void PackSkeletons() {
         model.isComposited = true;
         model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
         const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
-        const std::vector<ActionPoint> points = {
-            {36543, BONE_ROOT, {}},
-            {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
-            {0x00009A20, BONE_HEAD, {0, 0, 4}},                         // also where portraits look
-            {0x5F19EA9B, BONE_HAND, palm},
-            {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
-            {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
-            {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
+        const std::vector<ActionPoint> points = {{36543, BONE_ROOT, {}},
+                                                 {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
+                                                 {0x00009A20, BONE_HEAD, {0, 0, 4}},  // also where portraits look
+                                                 {0x5F19EA9B, BONE_HAND, palm},
+                                                 {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
+                                                 {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
+                                                 {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
         const auto present = [&figure](f32 t) { return MakePose(figure, Present(t)); };
         AddSkeleton(figure.joints, points,
                     isPresented ? std::vector<Motion>{{SEQUENCE_IDLE, 4, present}} : MakeMotions(figure), &model);

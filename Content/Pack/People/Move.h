@@ -78,13 +78,16 @@ enum ESequenceKey : u32 {
     SEQUENCE_SIT = 0x33E48D3C,
     SEQUENCE_STAND_UP = 0x370D243F,
 };
-enum EHeld : u32 {
+enum EHeld : u32 {  // letters of the classes of models
     HELD_BOW = 1,
     HELD_STAFF = 2,
     HELD_PAIR = 3,
     HELD_HAMMER = 7,
-    HELD_ANY = 19
-};  // letters of the classes of models
+    HELD_WAND = 16,
+    HELD_SWORD_AND_SHIELD = 17,
+    HELD_ANY = 19,
+    HELD_SWORD = 20,
+};
 struct SequenceId {
     constexpr SequenceId(ESequenceKey key, EHeld held = HELD_ANY) : value(key * 23 + held - 0x20000000) {}
     constexpr SequenceId(EConstEmote emote) : value(emote) {}

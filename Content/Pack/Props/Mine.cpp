@@ -9,8 +9,7 @@ namespace {
 enum EFile : u32 {
     TEXTURE_SALT = FILE_MODEL_TEXTURES + 90,
     TEXTURE_GLITTER,
-    FILE_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 93,
-    TEXTURE_CRYSTAL,
+    TEXTURE_CRYSTAL = FILE_MODEL_TEXTURES + 94,
 };
 
 void DrawSalt(CCanvas& canvas) {  // its alpha says where it shines
@@ -43,7 +42,7 @@ void PackCrag() {
 }
 
 // Salt lets light through; the more a face turns away, the more it mirrors the sky.
-void PackCrystalMaterial() {
+void PackCrystalMaterials() {
     const CGrProgramText program(R"(
         ps_2_0
         texld r0, t0, s0
@@ -55,18 +54,23 @@ void PackCrystalMaterial() {
         sub r2.w, 1, r2.w
         mul r1, r1, 0.7
         mad r0, r1, r2.w, r0
-        mov r0.w, 1
+        mov r0.w, grModelColor.w
         mov oC0, r0)");
     constexpr GrStateValue smooth[] = {{5, 2}, {6, 2}, {7, 2}};
     const GrSamplerData samplers[] = {{0, smooth}, {1, smooth}};
     constexpr u32 coordinates[] = {0, TEXGEN_EYE | TEXGEN_WORLD_SPACE | TEXGEN_3D | TEXGEN_REFLECT,
                                    TEXGEN_NORMAL | TEXGEN_VIEW_SPACE | TEXGEN_3D};
-    const GrPassData pass = {.pixel = program.GetData(),
-                             .samplers = samplers,
-                             .texCoords = coordinates,
-                             .generatorFlags = SHADERGEN_DIFFUSE,
-                             .passFlags = GR_PASS_CULL_CCW};
+    GrPassData pass = {.pixel = program.GetData(),
+                       .samplers = samplers,
+                       .texCoords = coordinates,
+                       .generatorFlags = SHADERGEN_DIFFUSE,
+                       .passFlags = GR_PASS_CULL_CCW};
     PackStore(FILE_CRYSTAL_MATERIAL, GrMaterialBuildData({.textureCount = 2, .lit = true, .passes = {&pass, 1}}));
+    constexpr GrStateValue blending[] = {{19, 5}, {20, 6}, {27, 1}};  // by the alpha
+    pass.renderStates = blending;
+    PackStore(
+        FILE_FADING_CRYSTAL_MATERIAL,
+        GrMaterialBuildData({.textureCount = 2, .sortOrder = GR_SORT_TRANSLUCENT, .lit = true, .passes = {&pass, 1}}));
 }
 
 void DrawCrystal(CCanvas& canvas) {  // milky at its foot
@@ -151,6 +155,6 @@ void PackMine() {
     ArtAddFile(TEXTURE_SALT, {128, 128}, DrawSalt);
     ArtAddFile(TEXTURE_GLITTER, {128, 128}, DrawGlitter);
     ArtAddFile(TEXTURE_CRYSTAL, {64, 64}, DrawCrystal);
-    for (void (*pack)() : {PackCrag, PackCrystalMaterial, PackCrystals})
+    for (void (*pack)() : {PackCrag, PackCrystalMaterials, PackCrystals})
         PackAddJob(pack);
 }

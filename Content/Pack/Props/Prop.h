@@ -30,6 +30,8 @@ enum EPropMaterial : u32 {
 };
 
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first
+constexpr u32 FILE_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 93;
+constexpr u32 FILE_FADING_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 95;
 constexpr Coord3f PROP_CRAG_SIZE{620, 130, 400};  // a box that is rock all through, but for its ends
 
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
