@@ -352,6 +352,7 @@ void OsGetBaseFolder(u32 chars, char16_t* dest) {
 }
 
 void ErrFatalReport(const char* expression, const char* file, u32 line, const PlatRegisters& registers) {
+    const char* const message = file ? "" : expression;
     if (!file) file = __FILE__;
     if (s_isStarted) BeginReport();
     std::fprintf(stderr, "Assertion: %s\n%s(%u)\n", expression, file, line);
@@ -359,6 +360,7 @@ void ErrFatalReport(const char* expression, const char* file, u32 line, const Pl
 
     if (Work* const work = CreateWork("Assertion", file, line)) {
         Print(work->report, "%s: %s\r\n%s(%d)\r\n", "Assertion", expression, file, line);
+        StrCopy(work->report.message, message, sizeof work->report.message);
         work->thread.registers = registers;
         FinishReport(work, true);
     }

@@ -36,6 +36,7 @@ struct ErrReport {
     char program[64];
     char file[260];  // where it failed
     u32 line;
+    char message[256];       // for the user, who may know what to do; empty for a fault of the program
     char replyAddress[128];  // of the user; empty when unknown
     char texts[ERR_TEXTS][512];
     u32 used;                       // bytes of the text

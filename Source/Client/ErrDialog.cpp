@@ -84,8 +84,7 @@ private:
     }
 
     // Adds a text below `top` and answers where it ends.
-    i32 AddText(i32 top, u32 text) {
-        const std::u16string words = Text(text);
+    i32 AddText(i32 top, const std::u16string& words) {
         const i32 bottom = top + static_cast<i32>(GetTextHeight(OS_TEXT_WRAP, RIGHT - LEFT, words)) + 4;
         Add({new CDnText(0, {LEFT, top, RIGHT, bottom}, INK, OS_TEXT_WRAP, words)});
         return bottom;
@@ -94,7 +93,9 @@ private:
     void Build() {
         Clear();
         Add({new CDnFill({0, 0, WIDTH, HEIGHT_WITH_DETAILS}, FACE)});
-        i32 top = AddText(AddText(12, ERR_TEXT_INTRODUCTION) + 8, ERR_TEXT_THANKS) + 10;
+        i32 top = 12;
+        if (*m_report.message) top = AddText(top, DnToWide(m_report.message)) + 8;
+        top = AddText(AddText(top, Text(ERR_TEXT_INTRODUCTION)) + 8, Text(ERR_TEXT_THANKS)) + 10;
         const auto addButton = [&](EControl id, i32 left, i32 right, u32 flags, std::u16string_view text) {
             Add({new CDnButton(id, {left, top, right, top + 26}, FACE, INK, flags, text)});
         };
@@ -108,7 +109,7 @@ private:
             if (*m_report.replyAddress) address += u" (" + DnToWide(m_report.replyAddress) + u")";
             Add({new CCheckBox(ADDRESS, {240, top + 30, RIGHT, top + 50}, address, m_hasAddress)});
         }
-        top = AddText(top + 58, ERR_TEXT_NOTES);
+        top = AddText(top + 58, Text(ERR_TEXT_NOTES));
         m_edit = new CDnEdit(NOTES, {LEFT, top, RIGHT, top + 70}, true, MAX_NOTES, m_notes);
         m_edit->SetFlags(isAsking ? ~0u : 0, DN_FOCUSES);
         const i32 bottom = static_cast<i32>(m_isLarge ? HEIGHT_WITH_DETAILS : HEIGHT) - 12;

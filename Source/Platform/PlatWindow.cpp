@@ -540,6 +540,9 @@ void PlatWindowRestore(PlatWindow* window) {
 bool PlatWindowIsMinimized(PlatWindow* window) {
     return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_MINIMIZED;
 }
+bool PlatWindowIsMaximized(PlatWindow* window) {
+    return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_MAXIMIZED;
+}
 bool PlatWindowHasFocus(PlatWindow* window) {
     return SDL_GetKeyboardFocus() == window->sdl;
 }

@@ -113,6 +113,7 @@ i32 PlatWindowGetCaptionHeight(PlatWindow* window);  // of the frame above the c
 void PlatWindowMinimize(PlatWindow* window);
 void PlatWindowRestore(PlatWindow* window);
 bool PlatWindowIsMinimized(PlatWindow* window);
+bool PlatWindowIsMaximized(PlatWindow* window);
 bool PlatWindowHasFocus(PlatWindow* window);
 
 // ---- Displays ----

@@ -105,8 +105,9 @@ void SaveWindow() {
     }
     PrefSetValue(PREF_VALUE_SCREEN_BORDERLESS, GrDeviceGetMetric({}, GR_METRIC_BORDERLESS));
     if (!HasFrame()) return;
-    PrefSetValue(PREF_VALUE_WINDOW_SIZE_X, width);
-    PrefSetValue(PREF_VALUE_WINDOW_SIZE_Y, height);
+    constexpr Coord2u LEAST{640, 480};  // when all monitors are off little is left of it
+    PrefSetValue(PREF_VALUE_WINDOW_SIZE_X, std::max(width, LEAST.x));
+    PrefSetValue(PREF_VALUE_WINDOW_SIZE_Y, std::max(height, LEAST.y));
 }
 
 void MinimizeWindow() {

@@ -4,7 +4,6 @@
 #include <bitset>
 #include <utility>
 
-#include "Base/Log.h"
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
@@ -107,12 +106,10 @@ void UiScreenBegin(bool keepUi) {
 void UiScreenComplete() {
     ASSERT(s_waitComplete);
     char16_t path[PATH_CHARS];
-    if (!UiScreenMakePath(PATH_CHARS, path))
-        CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_NO_ROOM));
-    else if (WritePicture(path))
+    if (UiScreenMakePath(PATH_CHARS, path) && WritePicture(path))
         TellSaved(path);
     else
-        LogMsg(LOG_ERROR, "The screenshot can't be written: %s", path);
+        CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_NO_ROOM));
 
     if (std::exchange(s_isUiHidden, false)) {
         FrameShowCachedFrames(true);

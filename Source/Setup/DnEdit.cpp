@@ -104,7 +104,7 @@ CDnEdit::CDnEdit(i32 id, const Rect4i& rect, bool isMultiline, u32 maxChars, std
 
 void CDnEdit::SetText(std::u16string_view text) {
     m_text = text.substr(0, m_maxChars);
-    m_caret = static_cast<u32>(m_text.size());
+    m_anchor = m_caret = static_cast<u32>(m_text.size());
     BreakLines();
 }
 
@@ -131,10 +131,16 @@ void CDnEdit::Draw(const CDnSurface& surface) {
         Rect4i line = box;
         line.top += static_cast<i32>((i - m_first) * m_lineHeight);
         line.bottom = line.top + static_cast<i32>(m_lineHeight);
-        const i32 caret =
-            static_cast<i32>(window.MeasureText(font, text.substr(0, m_caret - std::min(m_caret, m_starts[i]))));
+        const auto getX = [&](u32 position) {
+            return static_cast<i32>(
+                window.MeasureText(font, text.substr(0, position - std::min(position, m_starts[i]))));
+        };
+        const i32 caret = getX(m_caret);
         // A single line shows the part with the caret.
         if (!m_isMultiline) line.left -= std::max(0, caret + 1 - box.Width());
+        const i32 left = line.left + getX(std::min(m_anchor, m_caret)),
+                  right = line.left + getX(std::max(m_anchor, m_caret));
+        surface.Fill({std::max(left, box.left), line.top, std::min(right, box.right), line.bottom}, SELECTION);
         window.DrawText(font, INK, line, 0, text);
         if (Has(DN_FOCUSED) && i == caretLine)
             surface.Fill({line.left + caret, line.top, line.left + caret + 1, line.bottom}, INK);
@@ -155,9 +161,10 @@ void CDnEdit::MoveToLine(u32 line, u32 x) {
 void CDnEdit::Insert(std::u16string text) {
     std::erase(text, u'\r');
     if (!m_isMultiline) text.resize(std::min(text.find(u'\n'), text.size()));
-    text.resize(std::min(text.size(), m_maxChars - m_text.size()));
-    m_text.insert(m_caret, text);
-    m_caret += static_cast<u32>(text.size());
+    const u32 first = std::min(m_anchor, m_caret), selected = std::max(m_anchor, m_caret) - first;
+    text.resize(std::min(text.size(), m_maxChars + selected - m_text.size()));
+    m_text.replace(first, selected, text);
+    m_anchor = m_caret = first + static_cast<u32>(text.size());
 }
 
 bool CDnEdit::OnInput(const OsInputEvent& event) {
@@ -170,10 +177,12 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
             Insert(std::u16string(1, static_cast<char16_t>(event.a)));
             break;
         case OS_INPUT_MOUSE_DOWN:
+        case OS_INPUT_MOUSE_MOVE:  // with the button held
             if (m_window && !m_text.empty())
                 MoveToLine(std::min(m_first + static_cast<u32>(std::max(0, event.y - m_inside.top)) / m_lineHeight,
-                                    m_lines - 1),
+                                    static_cast<u32>(m_starts.size()) - 1),
                            static_cast<u32>(std::max(0, event.x - m_inside.left + 3)));
+            if (event.type == OS_INPUT_MOUSE_DOWN) m_anchor = m_caret;
             return true;
         case OS_INPUT_KEY_DOWN:
             switch (event.a) {
@@ -182,10 +191,12 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
                     Insert(u"\n");
                     break;
                 case KEY_BACKSPACE:
-                    if (m_caret) m_text.erase(--m_caret, 1);
+                    if (m_anchor == m_caret) m_anchor -= m_caret > 0;
+                    Insert({});
                     break;
                 case KEY_DELETE:
-                    if (m_caret < size) m_text.erase(m_caret, 1);
+                    if (m_anchor == m_caret) m_anchor += m_caret < size;
+                    Insert({});
                     break;
                 case KEY_LEFT:
                     m_caret -= m_caret > 0;
@@ -208,6 +219,11 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
                 case KEY_END:
                     m_caret = line + 1 < m_starts.size() ? m_starts[line + 1] - 1 : size;
                     break;
+                case 'A':
+                    if (!OsKeyIsDown(KEY_CTRL)) return false;
+                    m_anchor = 0;
+                    m_caret = size;
+                    return true;
                 case 'V': {
                     if (!OsKeyIsDown(KEY_CTRL)) return false;
                     TArray<char16_t> pasted;
@@ -221,6 +237,7 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
         default:
             return false;
     }
+    if (!OsKeyIsDown(KEY_SHIFT)) m_anchor = m_caret;
     BreakLines();
     Show(LineOf(m_caret));
     return true;

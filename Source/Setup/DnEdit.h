@@ -41,8 +41,8 @@ public:
     const std::u16string& GetText() const { return m_text; }
 
 private:
-    void Insert(std::u16string text);
-    void BreakLines();  // after each change
+    void Insert(std::u16string text);  // in place of what is selected
+    void BreakLines();                 // after each change
     u32 LineOf(u32 position) const;
     void MoveToLine(u32 line, u32 x);
 
@@ -50,6 +50,7 @@ private:
     u32 m_maxChars;
     std::u16string m_text;
     u32 m_caret = 0;
+    u32 m_anchor = 0;                 // what lies between the two is selected
     std::vector<u32> m_starts = {0};  // of the lines; one until it was drawn
     COsWindow* m_window = nullptr;    // that it was drawn in
 };

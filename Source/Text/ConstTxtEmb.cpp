@@ -99,11 +99,11 @@ constexpr TxtEmb s_english[] = {
      u"Ostrevale has encountered an unrecoverable graphics driver error and must terminate.\n\nClicking on the URL "
      u"below will open a web page with more information."},
     {TXT_EMB_NO_3D,
-     u"Unable to initialize 3D output. Please verify that you have installed DirectX 9 and an updated video driver."
-     u"\n\nClick the URL below to open a web page with more information."},
+     u"Unable to initialize 3D output. Please verify that you have installed an updated video driver with OpenGL ES 3: "
+     u"for most cards that is Mesa.\n\nClick the URL below to open a web page with more information."},
     {TXT_EMB_CANT_REVERT_VIDEO,
-     u"Unable to revert to previous video settings. Please verify that you have installed DirectX 9 and an updated "
-     u"video driver.\n\nClick the URL below to open a web page with more information."},
+     u"Unable to revert to previous video settings. Please verify that you have installed an updated video driver with "
+     u"OpenGL ES 3: for most cards that is Mesa.\n\nClick the URL below to open a web page with more information."},
 
     // The network diagnosis
     {TXT_EMB_DIAG_TITLE, u"Ostrevale Network Diagnosis"},

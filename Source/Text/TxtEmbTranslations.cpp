@@ -71,11 +71,13 @@ constexpr TxtEmb s_german[] = {
      u"In der Grafikausgabe ist ein Fehler aufgetreten, nach dem Ostrevale beendet werden muss.\n\nDie Seite unter der "
      u"folgenden Adresse hilft weiter."},
     {TXT_EMB_NO_3D,
-     u"Die 3D-Ausgabe kann nicht gestartet werden. Bitte stellen Sie sicher, dass DirectX 9 und ein aktueller "
-     u"Grafiktreiber installiert sind.\n\nDie Seite unter der folgenden Adresse hilft weiter."},
+     u"Die 3D-Ausgabe kann nicht gestartet werden. Bitte stellen Sie sicher, dass ein aktueller Grafiktreiber mit "
+     u"OpenGL ES 3 installiert ist: für die meisten Karten ist das Mesa.\n\nDie Seite unter der folgenden Adresse "
+     u"hilft weiter."},
     {TXT_EMB_CANT_REVERT_VIDEO,
-     u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stellen Sie sicher, dass DirectX "
-     u"9 und ein aktueller Grafiktreiber installiert sind.\n\nDie Seite unter der folgenden Adresse hilft weiter."},
+     u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stellen Sie sicher, dass ein "
+     u"aktueller Grafiktreiber mit OpenGL ES 3 installiert ist: für die meisten Karten ist das Mesa.\n\nDie Seite "
+     u"unter der folgenden Adresse hilft weiter."},
     {TXT_EMB_DIAG_TITLE, u"Ostrevale: Prüfung der Verbindung"},
     {TXT_EMB_DIAG_RUNNING, u"Der Weg zu den Servern wird geprüft. Das dauert ein paar Sekunden."},
     {TXT_EMB_DIAG_GOOD, u"Alle Server sind zu erreichen."},

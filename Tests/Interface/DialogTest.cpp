@@ -5,6 +5,7 @@
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
 #include "Interface/UiRun.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Dialog/DlgDevSound.h"
 #include "Ui/Dialog/DlgDevText.h"
 #include "Ui/Dialog/DlgNetCancel.h"
@@ -41,6 +42,22 @@ TEST_F(DialogDeathTest, TellOfAServerThatTakesItsTime) {
               EXPECT_EQ(s_told, u32{DLG_MSG_NOTIFY_BTN_2});
               EXPECT_TRUE(FrameIsValid(s_dialogId));
           }});
+}
+
+TEST_F(DialogDeathTest, HaveRoomForTheirWholeTextInEverySize) {
+    std::vector<std::function<void()>> steps;
+    for (const i32 size : {0, 1, 2, 3})
+        for (const u32 textId : {1244u, 1262u, 1863u, 55111u}) {
+            steps.push_back([=] {
+                FrameSetResolutionStep(size);
+                s_dialogId = UiAsk(s_stageId, 0, DLG_MSG_STYLE_IMAGE_0, TextEncodeId(textId));
+            });
+            steps.push_back([=] {
+                const CtlViewScrollData scroll = CtlViewGetVScrollData(FrameGetChild(s_dialogId, DLG_MSG_CHILD_TEXT));
+                EXPECT_EQ(scroll.max, 0u) << textId << " in size " << size;
+            });
+        }
+    Play(steps);
 }
 
 TEST_F(DialogDeathTest, ShowAllTextStyles) {

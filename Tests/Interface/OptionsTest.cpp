@@ -110,6 +110,8 @@ TEST_F(OptionsDeathTest, BringTheWindowBackToItsPlace) {
     Play({[] {
         PrefSetValue(PREF_VALUE_WINDOW_POS_X, 30);
         PrefSetValue(PREF_VALUE_WINDOW_POS_Y, 40);
+        PrefSetValue(PREF_VALUE_WINDOW_SIZE_X, 800);
+        PrefSetValue(PREF_VALUE_WINDOW_SIZE_Y, 600);
         for (const u32 style : {1, 2, 0}) {
             UiSetWindowStyle(style);
             GrDeviceValidate({});

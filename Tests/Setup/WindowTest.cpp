@@ -72,6 +72,10 @@ TEST(Window, DrawsItsControlsInOrder) {
         window.OnEvent({.type = OS_INPUT_KEY_DOWN, .a = key});
     window.OnEvent({.type = OS_INPUT_CHAR, .a = 'x'});
     EXPECT_EQ(edit->GetText(), u"mmm mx");
+    window.OnEvent({.type = OS_INPUT_MOUSE_DOWN, .x = 1, .y = 5});
+    window.OnEvent({.type = OS_INPUT_MOUSE_MOVE, .x = 60, .y = 75});
+    window.OnEvent({.type = OS_INPUT_CHAR, .a = 'y'});
+    EXPECT_EQ(edit->GetText(), u"y") << "what is selected is typed over";
 
     OsWindowEndAll();
     EXPECT_FALSE(OsWindowPump(true));

@@ -160,7 +160,9 @@ private:
 
     Size2f Run(EPass pass, Size2f size) {
         const char16_t* text = m_text.GetShown();
-        return text ? CPass(this, pass).Markup(text, {0, 0, size.width, size.height}) : Size2f{};
+        // What is measured hangs from a whole pixel, so that its height doesn't depend on the one that is offered.
+        const f32 top = pass == PASS_MEASURE ? 0 : size.height;
+        return text ? CPass(this, pass).Markup(text, {0, top - size.height, size.width, top}) : Size2f{};
     }
 
     void OnChange() {

@@ -1,7 +1,6 @@
 #include "Graphics/Window/Win32Window.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/Key.h"
 #include "Base/Str.h"
@@ -68,11 +67,15 @@ Rect4i Win32Window::FitRectToMonitor(const Rect4i& client) const {
     const Rect4i work = PlatDisplayGetWorkRect(m_handle);
     if (m_style == WINDOW_STYLE_WORK_AREA) return work;
     if (m_style == WINDOW_STYLE_MONITOR) return PlatDisplayGetRect(m_handle);
+    if (PlatWindowIsMaximized(m_handle)) return PlatWindowGetRect(m_handle);  // the window manager places it
     const i32 top = work.top + PlatWindowGetCaptionHeight(m_handle);
     const i32 width = std::min(client.Width(), std::max(work.Width(), PlatDisplayGetWorkRect(nullptr).Width()));
     const i32 height = std::min(client.Height(), work.bottom - top);
-    const i32 x = std::clamp(client.left, work.left + MIN_VISIBLE - width, work.right - MIN_VISIBLE);
-    const i32 y = std::clamp(client.top, top, std::max(top, work.bottom - MIN_VISIBLE));
+    // A window that opens is seen whole: the display on which it was may be gone.
+    const Coord2i visible =
+        m_isPlaced ? Coord2i{MIN_VISIBLE, MIN_VISIBLE} : Coord2i{std::min(width, work.Width()), height};
+    const i32 x = std::clamp(client.left, work.left + visible.x - width, work.right - visible.x);
+    const i32 y = std::clamp(client.top, top, std::max(top, work.bottom - visible.y));
     return {x, y, x + width, y + height};
 }
 
@@ -157,10 +160,12 @@ void Win32Window::OnMessage(u32 message, u64 wParam, i64 lParam) {
             break;
         case PLAT_MSG_MOVE:
             // At first the window manager puts its frame where the window should be. Only now its size is known.
-            if (!std::exchange(m_isPlaced, true) && m_mode == GR_MODE_WINDOWED && m_style == WINDOW_STYLE_FRAMED) {
+            if (!m_isPlaced && m_mode == GR_MODE_WINDOWED && m_style == WINDOW_STYLE_FRAMED) {
                 PlatWindowSetRect(m_handle, FitRectToMonitor(m_place));
+                m_isPlaced = true;
                 break;
             }
+            m_isPlaced = true;
             Notify(WINDOW_EVENT_MOVED, PlatPointX(lParam), PlatPointY(lParam));
             break;
         case PLAT_MSG_SIZE:
