@@ -33,6 +33,7 @@ u32 s_mode = DOWNLOAD_MODE_FAST;
 std::vector<Record> s_records, s_extraRecords;
 std::vector<u32> s_batch;  // requests of equal flags that go together
 u32 s_batchFlags = 0;
+bool s_hasOldLists = false;  // of the game's files, while new ones may be on their way with them
 std::set<DownloadCallback> s_whenDownloaded, s_whenComplete;
 
 u32 Submit(std::span<const u32> fileIds, u32 flags) {
@@ -41,9 +42,8 @@ u32 Submit(std::span<const u32> fileIds, u32 flags) {
     ASSERT(!(flags & DOWNLOAD_FLAG_LOW_PRIORITY) || !ITrackIsLoadingScreenActive());
     if (s_isSuspended && flags & ANY_CANCELABLE) return TASK_NONE;
     s_isBusy = true;
-    return FcRequestFiles(fileIds, flags & DOWNLOAD_FLAG_HIGH_PRIORITY  ? 2
-                                   : flags & DOWNLOAD_FLAG_LOW_PRIORITY ? 0
-                                                                        : 1);
+    const u32 priority = flags & DOWNLOAD_FLAG_HIGH_PRIORITY ? 2 : flags & DOWNLOAD_FLAG_LOW_PRIORITY ? 0 : 1;
+    return FcRequestFiles(fileIds, priority | (flags & DOWNLOAD_FLAG_NEEDED ? FC_REQUEST_NEEDED : 0));
 }
 
 void SubmitAndRemember(std::vector<u32> fileIds, u32 flags) {
@@ -93,11 +93,22 @@ EFileCliState ReadProgress(FcProgress* progress) {
     return FcGetProgress(progress);
 }
 
+void RequestManifest(EDnManifest manifest, u32 flags) {
+    DownloadRequest(ConstManifestGet(manifest), flags | DOWNLOAD_FLAG_NEEDED);
+    DownloadRequest(DnManifestRead(manifest), flags | DOWNLOAD_FLAG_NEEDED);
+}
+
+void RequestGame() {
+    RequestManifest(DN_MANIFEST_START, 0);
+    RequestManifest(DN_MANIFEST_GAME, 0);
+}
+
 void CallBack(EFileCliState state, const FcProgress& progress) {
     if (progress.downloadIndex != progress.totalFileCount) return;
     s_isBusy = false;
     Call(s_whenDownloaded);
     if (state != FILECLI_STATE_DONE) return;
+    if (std::exchange(s_hasOldLists, false)) return RequestGame();
     if (!s_isSuspended) {
         s_records.clear();
         s_extraRecords.clear();
@@ -169,11 +180,6 @@ void DownloadCancelAll() {
     Cancel(s_extraRecords);
 }
 
-static void RequestManifest(EDnManifest manifest, u32 flags) {
-    DownloadRequest(ConstManifestGet(manifest), flags);
-    DownloadRequest(DnManifestRead(manifest), flags);
-}
-
 void DownloadQueueBackgroundManifests() {
     Cancel(s_extraRecords);
     RequestManifest(DN_MANIFEST_GAME, DOWNLOAD_FLAG_CANCELABLE_EXTRA);
@@ -182,7 +188,10 @@ void DownloadQueueBackgroundManifests() {
 
 void DownloadQueueManifestOne() {
     Cancel(s_extraRecords);
-    RequestManifest(DN_MANIFEST_GAME, 0);
+    constexpr u32 LISTS[] = {FILE_MANIFESTS};
+    DownloadRequest(LISTS, DOWNLOAD_FLAG_NEEDED);
+    s_hasOldLists = true;
+    RequestGame();
 }
 
 void DownloadSetMode(u32 mode) {

@@ -13,6 +13,7 @@
 enum EDownloadFlag : u32 {
     DOWNLOAD_FLAG_CANCELABLE = 0x1,
     DOWNLOAD_FLAG_TRACK_READY = 0x2,   // with these files it is known what the loading screen waits for
+    DOWNLOAD_FLAG_NEEDED = 0x4,        // without a server they wait for one, where others are given up
     DOWNLOAD_FLAG_LOW_PRIORITY = 0x8,  // only for what can be cancelled, and never during a loading screen
     DOWNLOAD_FLAG_HIGH_PRIORITY = 0x10,
     DOWNLOAD_FLAG_CANCELABLE_EXTRA = 0x10000,  // also cancelled when the manifests are queued anew
@@ -44,7 +45,7 @@ void DownloadUpdate();       // once a frame
 void DownloadArchiveWork();  // the part of it that makes files ready
 void DownloadCancelAll();
 void DownloadQueueBackgroundManifests();  // everything that the game may need one day
-void DownloadQueueManifestOne();          // the more urgent half of it
+void DownloadQueueManifestOne();          // the more urgent half of it, as the server has it now
 
 enum EDownloadMode : u32 {
     DOWNLOAD_MODE_FAST = 0,

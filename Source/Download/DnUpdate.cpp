@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr u32 PRIORITY_HIGH = 2;
+constexpr u32 FOR_THE_START = 2 | FC_REQUEST_NEEDED;
 
 struct Update {
     EDownloadState state;
@@ -38,7 +38,7 @@ void Start(bool image, bool fqdn) {
     DownloadSetMode(DOWNLOAD_MODE_FAST);
     s_update = {DOWNLOAD_STATE_QUERY, image, 0, false};
     // A played back run doesn't wait for files: it has them. But the recorded one may have.
-    if (EventContextIsPlayback()) FcRequestFiles(ConstManifestGet(0), PRIORITY_HIGH);
+    if (EventContextIsPlayback()) FcRequestFiles(ConstManifestGet(0), FOR_THE_START);
 }
 
 // First what the program knows that it needs, with the lists of all else; then what they name for the start.
@@ -47,7 +47,7 @@ void RequestManifest() {
     fileIds.push_back(FILE_MANIFESTS);
     s_update.state = DOWNLOAD_STATE_MANIFEST;
     s_update.hasLists = false;
-    s_update.task = FcRequestFiles(fileIds, PRIORITY_HIGH);
+    s_update.task = FcRequestFiles(fileIds, FOR_THE_START);
 }
 
 // False when everything for the start is there.
@@ -56,7 +56,7 @@ bool RequestListedFiles() {
     const std::vector<u32> fileIds = DnManifestRead(DN_MANIFEST_START);
     if (fileIds.empty()) return false;
     ITrackBegin(false, false);
-    s_update.task = FcRequestFiles(fileIds, PRIORITY_HIGH);
+    s_update.task = FcRequestFiles(fileIds, FOR_THE_START);
     return true;
 }
 

@@ -181,6 +181,7 @@ void ModelGetSoundFiles(HModel model, u32 key, std::vector<const char16_t*>* fil
 
 // ---- Questions ----
 bool ModelIsLoaded(HModel model);
+bool ModelHasCome(HModel model);  // a file that was missing; whoever has made the model makes it anew
 bool ModelIsPosed(HModel model);
 const std::u16string& ModelGetFileName(HModel model);
 u32 ModelGetClassFlags(HModel model);     // of the geometry

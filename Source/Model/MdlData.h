@@ -36,6 +36,7 @@ public:
 
     u32 m_instanceCount = 0;  // holders
     u32 m_expiry = 0;         // milliseconds; while nobody holds it
+    u32 m_missingFile = 0;    // of the archive, without which this is empty
     TLink m_unusedLink;
     THashLink m_hashLink;
 };
@@ -394,7 +395,7 @@ std::u16string MdlResolvePath(const std::u16string& modelFile, const std::u16str
 
 // ---- Loading ----
 // Finds or reads a model file. Answers without adding a reference; what isn't wanted may be null. What can't be read
-// is there, too, but empty.
+// is there, too, but empty; it is looked for again the next time when a file was missing.
 void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton);
 
 bool ModelDataIsCached(EModelDataKind kind, const char16_t* fileName);

@@ -122,8 +122,11 @@ static void Combine(CModel* model, std::span<const char16_t* const> fileNames, u
         std::all_of(parts.begin(), parts.end(), [](const CModelGeometry* part) { return part->GetPartCount(); }) &&
         std::all_of(lineage.begin(), lineage.end(), [](const CModelSkeleton* sub) { return sub->IsValid(); }))
         ModelCombine(model->m_geom, parts, model->m_skel, model->m_blitTexs, results);
-    for (CModelGeometry* part : parts)
+    model->m_geom->m_missingFile = 0;
+    for (CModelGeometry* part : parts) {
+        if (part->m_missingFile) model->m_geom->m_missingFile = part->m_missingFile;
         ModelDataRelease(part);
+    }
 }
 
 // The children stay where the new skeleton has a point with the same id; the others are free.

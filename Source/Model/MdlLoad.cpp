@@ -96,6 +96,7 @@ u32 LoadSequenceFiles(CModelSkeleton* skeleton) {
         // Each bone of this skeleton looks for its keys at the same place there.
         if (!sub || !sub->IsValid() || sub->m_geoAnims.size() != skeleton->m_geoAnims.size()) {
             LogFailure(skeleton->m_name, MODEL_ERROR_SEQUENCE_FILE);
+            if (sub) skeleton->m_missingFile = sub->m_missingFile;
             if (sub && !sub->m_instanceCount) delete sub;
             return MODEL_ERROR_LENGTH;
         }
@@ -117,7 +118,11 @@ bool IsWorthAnImpostor(const CModelGeometry& geometry, const CModelSkeleton& ske
 
 void Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* skeleton) {  // what is wanted of it
     HFile file = ModelFileOpen(fileName);
-    if (!file) return;
+    if (!file) {
+        for (CModelData* data : std::initializer_list<CModelData*>{geometry, skeleton})
+            if (data) data->m_missingFile = ExtractArchiveFileId(fileName);
+        return;
+    }
     std::optional<CModelFile> model(std::in_place, file, fileName);
     if (skeleton && model->m_riff && ModelSkeletonLoad(model->m_riff, skeleton)) {
         const u32 fileId = ExtractArchiveFileId(fileName);
@@ -148,6 +153,11 @@ T* FindOrAdd(EModelDataKind kind, const char16_t* fileName, bool* isNew) {
         ++data->m_instanceCount;
     }
     return static_cast<T*>(data);
+}
+
+void FinishAdding(CModelData* data) {
+    --data->m_instanceCount;
+    if (data->m_missingFile) s_cache.Remove(data);
 }
 
 }  // namespace
@@ -294,8 +304,8 @@ void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkelet
     if (loadGeometry && loadSkeleton && !IsWorthAnImpostor(**geometry, **skeleton))
         (*skeleton)->m_skeletonFlags &= ~MODEL_SKELETON_FLAG_IMPOSTOR;
 
-    if (loadGeometry) --(*geometry)->m_instanceCount;
-    if (loadSkeleton) --(*skeleton)->m_instanceCount;
+    if (loadGeometry) FinishAdding(*geometry);
+    if (loadSkeleton) FinishAdding(*skeleton);
 }
 
 HFile ModelOpenCollisionData(const char16_t* fileName, u32* error) {
@@ -325,6 +335,7 @@ CModelSkeleton* ModelSkeletonClone(CModelSkeleton* source) {
     ASSERT(!m_parent);
     CModelSkeleton* clone = new CModelSkeleton(source->m_name.c_str());
     clone->m_parent = source;
+    clone->m_missingFile = source->m_missingFile;
     ModelDataAddRef(source);
     for (CModelSkeleton* sub : source->m_lineage) {
         clone->m_lineage.push_back(ModelSkeletonClone(sub));

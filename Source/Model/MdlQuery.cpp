@@ -62,6 +62,13 @@ void AppendRecords(HRiff riff, u32 chunkId, u32 version, TArray<T>* out) {
 bool ModelIsLoaded(HModel model) {
     return ModelFromHandle(model)->m_flags & MODEL_FLAG_LOADED;
 }
+bool ModelHasCome(HModel model) {
+    const CModel* ptr = ModelFromHandle(model);
+    const auto isThere = [](const CModelData* data) {
+        return data->m_missingFile && FileExistsId({}, data->m_missingFile, MODEL_STREAM_STORED);
+    };
+    return isThere(ptr->m_geom) || isThere(ptr->m_skel);
+}
 bool ModelIsPosed(HModel model) {
     return ModelFromHandle(model)->m_flags & MODEL_FLAG_POSED;
 }

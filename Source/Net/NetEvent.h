@@ -47,6 +47,7 @@ enum ENetEvent : u32 {
     NET_EVENT_MACHINE = 260,          // what the account server is told of this machine
     NET_EVENT_AUTH_ADDRESSES = 261,   // where the account server was found
     NET_EVENT_PLATFORM_ANSWER = 262,  // a ticket
+    NET_EVENT_MAP_READY = 263,        // no record: all files for the next map are there
     NET_EVENT_GAME_GRANTED = 300,
     NET_EVENT_FRIEND_CHANGED = 301,
     NET_EVENT_FRIEND_REMOVED = 302,

@@ -107,6 +107,7 @@ bool CAvAgent::Turn(f32 seconds) {
 }
 
 void CAvAgent::Update(f32 seconds) {
+    if (m_model && ModelHasCome(m_model)) RebuildModel();
     const bool hasTurned = Turn(seconds);
     const AgentPoint point = AgentGetPoint(m_agentId);
     const bool isAway = point.x != m_position.x || point.y != m_position.y;

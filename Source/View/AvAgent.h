@@ -56,7 +56,8 @@ public:
     virtual bool GetSelectionArt(u32 variant, GrColor* color);
     virtual void GetLabels(AvLabel* label, AvLabel* target);  // the target's may be null
     virtual void Update(f32 seconds);
-    virtual void Shutdown() {}  // finishes at once what is under way
+    virtual void RebuildModel() = 0;  // it looks different now
+    virtual void Shutdown() {}        // finishes at once what is under way
     virtual bool HitTest(const Coord3f& start, const Coord3f& direction, f32* distance);
     virtual bool Render(bool isHidden, f32 seconds, ModelList* models) = 0;
     virtual bool MatchFilter(u32 mask, f32* weight);  // the weight makes a view less likely to be picked

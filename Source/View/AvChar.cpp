@@ -220,6 +220,7 @@ void CAvChar::BuildModel() {
 }
 
 void CAvChar::RebuildModel() {
+    if (m_transformedComposite && ModelHasCome(GetModel())) return Transform(m_transformedClass);
     BuildModel();
     AvSelectRefresh(GetId());
 }

@@ -92,6 +92,7 @@ public:
     bool GetSelectionArt(u32 variant, GrColor* color) override;
     void GetLabels(AvLabel* label, AvLabel* target) override;
     void Update(f32 seconds) override;
+    void RebuildModel() override;  // it keeps what it wears
     void Shutdown() override;
     bool HitTest(const Coord3f& start, const Coord3f& direction, f32* distance) override;
     bool Render(bool isHidden, f32 seconds, ModelList* models) override;
@@ -114,7 +115,6 @@ public:
     void QueueEffect(EAvCharEffect code, std::initializer_list<u32> words);
     static void QueueGroundEffect(std::initializer_list<u32> words);
     void SetComboState(u32 state);
-    void RebuildModel();  // it keeps what it wears
     void Transform(u32 classId);
     void Revert();
     void SetAlphaTarget(f32 alpha, u32 ms);

@@ -76,21 +76,26 @@ u32 FindTeamTexture(HModel model, HGrTexture* texture) {
 
 }  // namespace
 
-CAvGadget::CAvGadget(u32 agentId, u32 kind) : CAvAgent(agentId, AV_TYPE_GADGET) {
-    const GadgetKind& data = *GadgetCliGetKind(kind);
-    m_kindFlags = data.flags;
+CAvGadget::CAvGadget(u32 agentId, u32 kind)
+    : CAvAgent(agentId, AV_TYPE_GADGET), m_kind(kind), m_kindFlags(GadgetCliGetKind(kind)->flags) {
+    CAvGadget::RebuildModel();
+}
+
+CAvGadget::~CAvGadget() {
+    m_triggers.UnlinkAll();
+}
+
+void CAvGadget::RebuildModel() {
     constexpr u32 NORMAL = 100;
+    const GadgetKind& data = *GadgetCliGetKind(m_kind);
     const HModel model =
         ModelCreate(ConstFileName(AvUtilGetModelFile(data.modelFileId)), GetPosition(), MODEL_CREATE_NO_IMPOSTOR);
+    if (GetModel()) ReleaseModel();
     SetModel(model);
     if (data.scale != NORMAL) SetScale(static_cast<f32>(data.scale) * 0.01f, true);
     ModelSetRenderGroup(model, GR_MODEL_IMPOSTOR);
     ModelPlaySequence(model, SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
     HandleClose(model);
-}
-
-CAvGadget::~CAvGadget() {
-    m_triggers.UnlinkAll();
 }
 
 void CAvGadget::Shutdown() {

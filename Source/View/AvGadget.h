@@ -12,6 +12,7 @@ public:
 
     bool GetSelectionArt(u32 variant, GrColor* color) override;
     void GetLabels(AvLabel* label, AvLabel* target) override;
+    void RebuildModel() override;
     void Shutdown() override;
     bool Render(bool isHidden, f32 seconds, ModelList* models) override;
     bool MatchFilter(u32 mask, f32* weight) override;
@@ -34,7 +35,8 @@ private:
     u32 CountTriggers(ETriggerType type) const;
     void AddTrigger(ETriggerType type, f32 delay);
 
-    u32 m_kindFlags;
+    const u32 m_kind;
+    const u32 m_kindFlags;
     f32 m_opacity = 1;
     struct Shot {
         MapPoint target = {};

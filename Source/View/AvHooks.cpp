@@ -346,7 +346,7 @@ void CreateItem(u32 agentId, u32 itemId) {
 
 void SetHooks(ItemHooks& hooks) {
     hooks.createItem = CreateItem;
-    hooks.rebuildItem = CallItem<&CAvItem::Rebuild>;
+    hooks.rebuildItem = CallItem<&CAvItem::RebuildModel>;
     hooks.destroyItem = CallItem<&CAvItem::RemoveUnlessPicked>;
     hooks.itemExpectFrom = ItemWaitForSource;
     hooks.setItemOwner = CallItem<&CAvItem::SetOwner, u32>;

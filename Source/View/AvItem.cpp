@@ -85,7 +85,7 @@ void PlaySound(u32 fileId, const Coord3f& position) {
 }  // namespace
 
 CAvItem::CAvItem(u32 agentId, u32 itemId) : CAvAgent(agentId, AV_TYPE_ITEM), m_itemId(itemId) {
-    Rebuild();
+    CAvItem::RebuildModel();
     u32 taken;
     if (Take(&s_waitingItems, &taken, [&](u32 waiting) { return waiting == agentId; })) return;
     m_flags |= FLAG_SHOWN;
@@ -101,7 +101,7 @@ CAvItem::~CAvItem() {
     HandleCloseSafe(m_glowModel);
 }
 
-void CAvItem::Rebuild() {
+void CAvItem::RebuildModel() {
     const ItemData& data = *ItemCliGetData(m_itemId);
     HModel model;
     if (data.flags & ITEM_FLAG_COMPOSITE) {

@@ -12,13 +12,13 @@ public:
     bool GetSelectionArt(u32 variant, GrColor* color) override;
     void GetLabels(AvLabel* label, AvLabel* target) override;
     void Update(f32 seconds) override;
+    void RebuildModel() override;
     bool HitTest(const Coord3f& start, const Coord3f& direction, f32* distance) override;
     bool Render(bool isHidden, f32 seconds, ModelList* models) override;
     bool MatchFilter(u32 mask, f32* weight) override;
     void OnTrigger(CTrigger* trigger) override;
 
     void SetOwner(u32 agentId);  // who may take it; 0: anybody
-    void Rebuild();              // the item looks different now
     void Appear(bool withDrop);
     void HoldForPickup(u32 characterAgent);  // until that character has bent down
     void RemoveUnlessPicked();               // perhaps deletes the view

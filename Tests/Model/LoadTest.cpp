@@ -60,7 +60,7 @@ TEST_F(Loading, UnusedDataGoesWithTheLastInstanceUnlessItIsRetained) {
     EXPECT_FALSE(ModelDataIsCached(MODEL_DATA_SKELETON, name.c_str()));
 }
 
-TEST_F(Loading, AMissingFileGivesAWhiteColumn) {
+TEST_F(Loading, AMissingFileGivesAWhiteColumnUntilItComes) {
     const ModelHolder model(ModelCreateBasic(m_files.Name(99).c_str(), {}));
     EXPECT_FALSE(ModelIsLoaded(model));
     EXPECT_TRUE(model->m_grModel);
@@ -69,6 +69,13 @@ TEST_F(Loading, AMissingFileGivesAWhiteColumn) {
     ModelAnimate(model, 1, &list, 0);
     EXPECT_EQ(list.Count(), 1);
     EXPECT_TRUE(s_log.empty());
+
+    EXPECT_FALSE(ModelHasCome(model));
+    const std::u16string name = m_files.Write(99, MakePost());
+    EXPECT_TRUE(ModelHasCome(model));
+    const ModelHolder anew(ModelCreateBasic(name.c_str(), {}));
+    EXPECT_TRUE(ModelIsLoaded(anew)) << "while the column still stands";
+    EXPECT_FALSE(ModelHasCome(anew));
 }
 
 TEST_F(Loading, WithoutItsSkeletonAModelIsAWhiteColumnForEverybody) {

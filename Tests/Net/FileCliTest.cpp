@@ -1,7 +1,7 @@
 #include "Net/FileCli/FileCli.h"
 
 #include <algorithm>
-#include <map>
+#include <optional>
 
 #include "Base/ByteReader.h"
 #include "Base/Prop.h"
@@ -402,6 +402,46 @@ TEST_F(FileCli, RunsOnWhatItHasWhenNoServerCanBeReached) {
             EXPECT_EQ(progress.presentCount, progress.totalFileCount);
             EXPECT_EQ(s_log.find(u"7777"), s_log.rfind(u"7777"));
             EXPECT_NE(s_log.find(u"7777"), s_log.npos);
+            FcStop();
+        });
+    }()));
+}
+
+TEST_F(FileCli, GoesOnLookingForAServerAndTakesWhatItHasNow) {
+    EXPECT_RUN(([this] {
+        constexpr u32 MAP[] = {FIRST_FILE}, PICTURE[] = {7777};
+        const Bytes before = MakeNoise(1, 3000), after = MakeNoise(2, 4000);
+        CTestArchive(folder.In("old.snapshot")).Write(MAP[0], 0, before);
+        CTestArchive(folder.In("new.snapshot")).Write(MAP[0], 0, after);
+        RunClient([&] {
+            const CTestArchive client(folder.In("client.dat"));
+            for (const u32 fileId : ConstManifestGet(0))
+                client.Write(fileId, 0, {1});
+            std::optional<CFileRealm> realm(std::in_place);  // accepts, and says nothing yet
+            g_fcPatienceMs = 50;
+            FcStart(client.file, nullptr, false);
+            FcRequestFiles(MAP, 1 | FC_REQUEST_NEEDED);
+            const u32 picture = FcRequestFiles(PICTURE, 2);
+            while (FcTaskGetState(picture) < FILECLI_STATE_DONE)
+                ExeSleep(1);
+            FcProgress progress;
+            EXPECT_LT(FcGetProgress(&progress), FILECLI_STATE_DONE) << "nobody can do without the map";
+
+            g_fcPatienceMs = 15'000;
+            realm->files.AddArchive(folder.In("old.snapshot").c_str());
+            realm->Start();
+            EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_DONE);
+            EXPECT_TRUE(client.Read(MAP[0], 0) == before);
+
+            realm.emplace();
+            realm->files.AddArchive(folder.In("new.snapshot").c_str());
+            realm->Start();
+            for (u32 i = 0; i < 100 && client.Read(MAP[0], 0) == before; ++i) {  // it hears of the end a little later
+                FcRequestFiles(MAP, 1);
+                WaitForFiles(&progress);
+                ExeSleep(10);
+            }
+            EXPECT_TRUE(client.Read(MAP[0], 0) == after);
             FcStop();
         });
     }()));

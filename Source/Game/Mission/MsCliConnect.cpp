@@ -99,6 +99,9 @@ void OnMessage(const EventInfo&, const void* payload) {
         case NET_EVENT_GAME_LOST:
             OnLost(*static_cast<const NetGameLost*>(message.Data()));
             break;
+        case NET_EVENT_MAP_READY:
+            MissionLoadMap();
+            break;
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -106,7 +107,7 @@ struct MissionState {
     ExeAddress server;  // of the game
     MissionConnection connection;
     MissionMapFacts facts;
-    MissionMsgLoadMap loadingMap = {};
+    std::optional<MissionMsgLoadMap> loadingMap;  // whose files are still on their way
 
     std::vector<MissionObserve> observe;
     u32 observeRequestMs = 0;
@@ -121,4 +122,5 @@ extern const TPropState<PROP_MISSION, MissionState> g_mission;
 void MissionShowMatch();             // tells the game view, which has just opened, what goes on
 void MissionTickMatch(f32 seconds);  // the clock and the progress
 
-void MissionForgetLoading();  // the player goes elsewhere while the map's file is still on its way
+void MissionLoadMap();        // when its files are there
+void MissionForgetLoading();  // the player goes elsewhere meanwhile

@@ -17,6 +17,7 @@
 #include "Game/Mission/MsCliInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
+#include "Net/NetEvent.h"
 
 // What the game server says about the map and the player on it.
 
@@ -59,15 +60,10 @@ void OnFacts(const MissionMsgFacts& message) {
     FrameBroadcastMsg(UI_MSG_DISTRICT_CHANGED, &msg);
 }
 
-void LoadMap() {
-    const MissionMsgLoadMap& map = g_mission->loadingMap;
-    char16_t fileName[8] = u"(null)";  // which opens the default map
-    if (map.fileId) FileIdToPath(map.fileId, fileName);
-    UiMsgMapLoad msg = {fileName,     map.mapId,       map.mapType,      map.start[0],
-                        map.start[1], map.startFacing, map.connectFlags, 0};
-    FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
-    g_mission->connection.canLeave = true;
-    GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
+// How long the files take is different each time. So their end is an event, which a played back run has from its
+// recording.
+void OnFilesReady() {
+    EventPost(EventContextGetActive(), 0, NET_EVENT_MAP_READY, nullptr, 0);
 }
 
 void OnLoadMap(const MissionMsgLoadMap& sent) {
@@ -92,13 +88,10 @@ void OnLoadMap(const MissionMsgLoadMap& sent) {
     g_mission->loadingMap = message;
     EventContextSetMapId(message.mapId);
 
-    // The loading screen waits for the file as long as it takes.
-    if (!message.fileId || FileExistsId({}, message.fileId, 0)) {
-        LoadMap();
-    } else {
-        DownloadRequest({&message.fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
-        DownloadCallWhenDone(LoadMap, true);
-    }
+    // The loading screen waits for the files as long as it takes.
+    if (!DownloadIsEnabled()) return MissionLoadMap();
+    if (message.fileId) DownloadRequest({&message.fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY | DOWNLOAD_FLAG_NEEDED);
+    DownloadCallWhenDone(OnFilesReady, true);
 }
 
 void OnTravel(const MissionMsgTravel& message) {
@@ -177,6 +170,19 @@ const CMsgModule s_messages(
 
 }  // namespace
 
+void MissionLoadMap() {
+    const std::optional<MissionMsgLoadMap> map = std::exchange(g_mission->loadingMap, {});
+    if (!map) return;                  // the player has gone elsewhere
+    char16_t fileName[8] = u"(null)";  // which opens the default map
+    if (map->fileId) FileIdToPath(map->fileId, fileName);
+    UiMsgMapLoad msg = {fileName,      map->mapId,       map->mapType,      map->start[0],
+                        map->start[1], map->startFacing, map->connectFlags, 0};
+    FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
+    g_mission->connection.canLeave = true;
+    GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
+}
+
 void MissionForgetLoading() {
-    DownloadRemoveCallback(LoadMap);
+    DownloadRemoveCallback(OnFilesReady);
+    g_mission->loadingMap.reset();
 }

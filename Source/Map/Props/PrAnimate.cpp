@@ -70,6 +70,7 @@ void UpdateRefraction(CProps& props) {
 }
 
 void AnimateProp(CProps& props, Prop& prop, f32 seconds, u32 frame, ModelList* models, u32 flags) {
+    if (prop.model && ModelHasCome(prop.model)) HandleClose(std::exchange(prop.model, {}));
     if (!prop.model) PrCreateModel(props, prop);
     const bool isMoved = std::exchange(prop.lastFrame, frame) == frame;  // in another pass
     ModelAnimate(prop.model, isMoved ? 0 : seconds, models, flags);
@@ -97,7 +98,8 @@ void PrCreateModel(CProps& props, Prop& prop) {
     PrApplyVisMode(prop, props.visMode, PROP_VIS_NORMAL);
 
     PrModelData& data = props.modelData[prop.modelName];
-    if (!std::exchange(data.isKnown, true)) {
+    if (!data.isKnown) {
+        data.isKnown = ModelIsLoaded(prop.model);
         ModelGetExtents(prop.model, 0, &data.radius, &data.top, &data.bottom);
         data.isSolid = ModelGetClassFlags(prop.model) & CLASS_SOLID;
     }

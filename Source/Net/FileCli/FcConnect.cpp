@@ -13,7 +13,7 @@
 #include "Text/ConstFile.h"
 
 // All servers are called at once, and the first that greets is the nearest. When its connection breaks, the search
-// begins anew.
+// begins anew, and goes on while the program runs on what it has.
 
 u32 g_fcPatienceMs = 15'000;
 u32 g_fcPauseMs = 250;
@@ -21,8 +21,7 @@ u32 g_fcPauseMs = 250;
 namespace {
 
 constexpr u32 MAX_SERVERS = 16;
-constexpr u32 MAX_FAILURES = 5;  // searches in vain, one after the other
-constexpr u32 RETRY_MS = 60'000;
+constexpr u32 MAX_FAILURES = 5;  // searches in vain, one after the other, before the program does without
 constexpr u32 WINDOW_BYTES = 1 << 20, SMALL_WINDOW_BYTES = 64 << 10;
 constexpr u32 MAX_UNSTORED_BYTES = 32 << 20;  // beyond that the server has to wait
 constexpr u32 MAX_PACKAGE_BYTES = 512 << 20;  // of a file
@@ -45,7 +44,6 @@ enum EPhase : u32 {
     PHASE_SEARCH,
     PHASE_PAUSE,  // until the next search
     PHASE_CONNECTED,
-    PHASE_OFFLINE,
     PHASE_FAILED,
 };
 
@@ -56,6 +54,7 @@ struct Connect {  // guarded by the lock of FcGet
     TList<Conn> conns{&Conn::m_link};
     u32 lookups = 0;  // under way
     u32 failures = 0;
+    bool isOffline = false;  // since the last of them
     u32 phaseSince = 0;
     u32 pauseMs = 0;
     std::vector<ExeAddress> liars;
@@ -111,16 +110,18 @@ void EndSearchIfInVain() {
     ++connect.failures;
     const std::span<const u32> manifest = ConstManifestGet(0);
     const bool isComplete = FcGet().isPlayback || std::ranges::all_of(manifest, FcArchiveHas);
-    if (isComplete && (connect.failures >= MAX_FAILURES || !FcGet().isProgramKnown)) {
-        LogMsg(LOG_ERROR, "No file server can be reached: the program goes on with the files that it has");
-        SetPhase(PHASE_OFFLINE);
-        if (!FcGet().isProgramKnown) FcSetProgram({.programFileId = ConstGetProgramFileId()});
-    } else if (connect.failures >= MAX_FAILURES) {
+    const bool isEnough = connect.failures >= MAX_FAILURES;
+    if (isEnough && !isComplete) {
         LogMsg(LOG_ERROR, "No file server can be reached");
         SetPhase(PHASE_FAILED);
     } else {
         SetPhase(PHASE_PAUSE);
-        connect.pauseMs = g_fcPauseMs << (connect.failures - 1);
+        connect.pauseMs = g_fcPauseMs << std::min(connect.failures - 1, MAX_FAILURES);
+    }
+    if (isComplete && !connect.isOffline && (isEnough || !FcGet().isProgramKnown)) {
+        LogMsg(LOG_ERROR, "No file server can be reached: the program goes on with the files that it has");
+        connect.isOffline = true;
+        if (!FcGet().isProgramKnown) FcSetProgram({.programFileId = ConstGetProgramFileId()});
     }
     FcWake();
 }
@@ -171,9 +172,10 @@ void Drop(Conn* conn) {
         IoSocketConnectCancel(Notify, conn->connectId);
     if (conn != connect.session) return;
 
-    // What was asked for is asked again, in the same order.
+    // What was asked for is asked again, in the same order. The next server may have other content.
     connect.session = nullptr;
     FcState& state = FcGet();
+    state.current.clear();
     while (FcFile* file = state.asked.Tail())
         FcSetStage(file, FC_STAGE_WAITING, true);
     state.incomingFile = 0;
@@ -228,7 +230,7 @@ bool OnGreeting(Conn* conn, std::span<const u8> content) {
     ExeAddrToString(conn->address, address, arrsize(address), EXE_ADDR_HOST_AND_PORT);
     LogMsg(LOG_PERF, "FileSrv (%s)", address);
     connect.session = conn;
-    connect.hasSessionHelped = false;
+    connect.isOffline = connect.hasSessionHelped = false;
     connect.lastSequence = connect.taken = connect.toldTaken = 0;
     SetPhase(PHASE_CONNECTED);
     for (Conn* other = connect.conns.Head(); other; other = connect.conns.Next(other))
@@ -375,6 +377,7 @@ void FcConnectStart(bool isQualified) {
     connect.isStopping = false;
     connect.isQualified = isQualified;
     connect.failures = 0;
+    connect.isOffline = false;
     connect.liars.clear();
     Search();
 }
@@ -412,13 +415,7 @@ EFileCliState FcConnectGetState() {
 }
 
 bool FcConnectIsOffline() {
-    return Get().phase == PHASE_OFFLINE;
-}
-
-bool FcConnectRetry() {
-    if (FcGet().isPlayback || ExeTimeGetMs() - Get().phaseSince < RETRY_MS) return false;
-    Search();
-    return true;
+    return Get().isOffline;
 }
 
 i32 FcConnectKeep() {

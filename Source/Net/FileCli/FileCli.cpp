@@ -67,7 +67,7 @@ void FcSetProgram(const FileGreeting& program) {
     state.isProgramKnown = true;
 }
 
-static void Request(u32 fileId, FcTask* task, u32 priority) {
+static void Request(u32 fileId, FcTask* task, u32 priority, bool isNeeded) {
     FcState& state = FcGet();
     ASSERT(fileId != FILE_ID_UNUSED && !(fileId & FILE_ID_RESERVED_BIT));
     if (state.current.contains(fileId)) {
@@ -81,6 +81,7 @@ static void Request(u32 fileId, FcTask* task, u32 priority) {
         state.files.Add(file);
     }
     file->m_tasks.Add(task->id);
+    file->m_isNeeded |= isNeeded;
     ++task->filesLeft;
     if (file->m_stage >= FC_STAGE_RECEIVED) ++state.progress.downloadIndex;
     if (isNew || priority > file->m_priority) {
@@ -98,7 +99,7 @@ u32 FcRequestFiles(std::span<const u32> baseIds, u32 flags) {
     if (!state.context) return task.id;
     state.progress.totalFileCount += static_cast<u32>(baseIds.size());
     for (const u32 fileId : baseIds)
-        Request(fileId, &task, priority);
+        Request(fileId, &task, priority, flags & FC_REQUEST_NEEDED);
     if (task.filesLeft) state.tasks.push_back(task);
     FcWake();
     return task.id;
@@ -148,20 +149,26 @@ EFileCliState FcGetProgress(FcProgress* progress) {
 
 // ---- Work in the background ----
 
+// Without a server there is nothing to wait for, but for what the program can't do without.
+static void GoWithout() {
+    FcState& state = FcGet();
+    for (const FcFileList& list : state.waiting)
+        for (FcFile *file = list.Head(), *next; file; file = next) {
+            next = list.Next(file);
+            if (!file->m_isNeeded || state.isPlayback || FcArchiveHas(file->m_value)) FcEndMissing(file);
+        }
+}
+
 // Asks the servers for the files that come next. True when there may be more to ask for.
 static bool AskForFiles() {
     FcState& state = FcGet();
     CAutoLock lock(state.lock);
+    if (FcConnectIsOffline()) GoWithout();
     for (u32 i = 0; i < FILES_PER_RUN; ++i) {
         FcFile* file = nullptr;
         for (u32 priority = FILECLI_NUM_PRIORITY; priority-- && !file;)
             file = state.waiting[priority].Head();
         if (!file) return false;
-        if (FcConnectIsOffline()) {
-            if (!FcArchiveHas(file->m_value) && FcConnectRetry()) return false;
-            FcEndMissing(file);
-            continue;
-        }
         if (FcConnectGetState() != FILECLI_STATE_CONNECTED) return false;
         if (!file->m_isOwnKnown) {
             file->m_isBusy = true;

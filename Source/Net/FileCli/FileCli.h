@@ -12,7 +12,7 @@
 //
 // Each request begins with the question whether the archive has what the server has; only what differs travels. A
 // connection that breaks is made anew, and the file under way goes on where it was. Without any server the program
-// runs on what it has, once it has the files of the start-up manifest.
+// runs on what it has, once it has the files of the start-up manifest, and goes on looking for one.
 
 enum EFileCliState : u32 {
     FILECLI_STATE_NONE,  // no connection, and no need of one
@@ -58,6 +58,7 @@ bool FcCheckProgram(std::span<const u8> image);
 
 // ---- Files ----
 constexpr u32 FILECLI_NUM_PRIORITY = 3;
+constexpr u32 FC_REQUEST_NEEDED = 4;  // what the archive lacks waits until there is a server, as long as it takes
 u32 FcRequestFiles(std::span<const u32> fileIds, u32 flags);  // bits 0-1: the priority, 2 the highest. Answers a task
 EFileCliState FcTaskGetState(u32 taskId);                     // 0: of the first one
 void FcTaskCancel(u32 taskId);

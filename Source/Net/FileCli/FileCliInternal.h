@@ -26,6 +26,7 @@ struct FcFile : THashKeyVal<u32> {  // by its id
     TLink m_link;  // of its stage
     EFcStage m_stage = FC_STAGE_WAITING;
     u32 m_priority = 0;
+    bool m_isNeeded = false;
     TArray<u32> m_tasks;        // once for each request
     bool m_isBusy = false;      // a thread works on it without the lock; it mustn't go away
     bool m_isOwnKnown = false;  // the next one
@@ -89,7 +90,6 @@ void FcConnectStart(bool isQualified);
 void FcConnectStop();  // without the lock; waits
 EFileCliState FcConnectGetState();
 bool FcConnectIsOffline();        // nothing can be reached, and the archive has what a start takes
-bool FcConnectRetry();            // from time to time it is worth another try; false: not yet
 i32 FcConnectKeep();              // answers the milliseconds until its next call
 bool FcConnectAsk(FcFile* file);  // false: not now
 void FcConnectCancel(u32 sequence);

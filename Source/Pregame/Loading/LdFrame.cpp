@@ -327,6 +327,7 @@ void OnDestroy() {
     SetFpsLimit(s_fpsLimit);
     GrTextureLimitModifications(true);
     DownloadTrackEnd();
+    DownloadQueueBackgroundManifests();  // what was cancelled
     s_frameId = 0;
 }
 
