@@ -1,6 +1,7 @@
 #include "Graphics/GrFont.h"
 
 #include <cmath>
+#include <unordered_map>
 #include <vector>
 
 #include "Base/Log.h"
@@ -10,6 +11,7 @@
 #include "Graphics/Font/FntPageInternal.h"
 #include "Graphics/GeosetInternal.h"
 #include "Graphics/GrModel.h"
+#include "Platform/PlatText.h"
 
 namespace {
 
@@ -26,14 +28,17 @@ class CGrFont : public CRefObject {
 public:
     explicit CGrFont(const Coord2u& cell)
         : m_cell(cell), m_baseline(cell.y * 4 / 5), m_middle(cell.y * 3 / 5), m_spacing(1 + cell.y / 28) {}
-    ~CGrFont() override { FntColorAge(true); }
+    ~CGrFont() override {
+        if (m_systemFont) PlatFontDestroy(m_systemFont);
+        FntColorAge(true);
+    }
 
     void AddRange(char16_t first, char16_t last, std::span<const u8> file, const char16_t* name);
-    const FntGlyph* Find(char16_t code) const {
+    const FntGlyph* Find(char16_t code) {
         for (const Range& range : m_ranges)
             if (code >= range.first && code <= range.last)
                 if (const FntGlyph* glyph = range.glyphs.Find(code)) return glyph;
-        return nullptr;
+        return Borrow(code);
     }
 
     const Coord2u m_cell;
@@ -46,6 +51,11 @@ public:
 private:
     void SetThresholds(const Range& range);
     void MeasureLetters(const Range& range);
+    const FntGlyph* Borrow(char16_t code);
+
+    PlatFont* m_systemFont = nullptr;  // both null and empty before they are needed
+    std::unordered_map<char16_t, FntGlyph> m_borrowed;
+    u32 m_borrowedRange = 0;  // for their pixels
 };
 
 CGrFont* FromHandle(HGrFont font) {
@@ -113,11 +123,41 @@ void CGrFont::MeasureLetters(const Range& range) {
     }
 }
 
+// Players write in more languages than the files have letters for. The others come from the system's fonts.
+const FntGlyph* CGrFont::Borrow(char16_t code) {
+    constexpr char16_t FIRST = 0x250, SURROGATES = 0xD800, PRIVATE_END = 0xF900;
+    if (code < FIRST || (code >= SURROGATES && code < PRIVATE_END)) return nullptr;
+    const auto [found, isNew] = m_borrowed.try_emplace(code);
+    FntGlyph& glyph = found->second;
+    if (!isNew) return glyph.picture.dims.x ? &glyph : nullptr;
+    if (!m_systemFont) {
+        m_systemFont = PlatFontCreate({.height = static_cast<i32>(m_cell.y)});
+        m_borrowedRange = static_cast<u32>(m_ranges.size());
+        m_ranges.emplace_back();
+    }
+    const std::u16string_view text(&code, 1);
+    const Coord2u dims = {PlatTextGetWidth(m_systemFont, text), m_cell.y};
+    if (!dims.x) return nullptr;
+    constexpr u32 PIXEL_BYTES = 3;
+    std::vector<u8> image(dims.x * dims.y * PIXEL_BYTES);
+    const Rect4i all = {0, 0, static_cast<i32>(dims.x), static_cast<i32>(dims.y)};
+    PlatTextDraw(m_systemFont, {image.data(), dims.x, dims.y, dims.x * PIXEL_BYTES, PIXEL_BYTES}, {}, all, 0xFFFFFF,
+                 text);
+    TArray<u8>& pixels = m_ranges[m_borrowedRange].pixels;
+    pixels.Truncate(pixels.Count() - std::min(pixels.Count(), FNT_SLACK));
+    glyph = {.offset = pixels.Count(), .picture = {0, dims}, .ink = {}, .range = m_borrowedRange};
+    for (std::size_t i = 0; i < image.size(); i += PIXEL_BYTES)
+        pixels.Add(FNT_LEVELS[image[i] * (arrsize(FNT_LEVELS) - 1) / 255]);
+    std::memset(pixels.Append(FNT_SLACK), 0, FNT_SLACK);
+    glyph.ComputeInk(pixels.Data(), m_cell, 0, false);
+    return &glyph;
+}
+
 // ---- Layout: a walk along the line ----
 
 class CLine {
 public:
-    CLine(const CGrFont& font, u32 textFlags)
+    CLine(CGrFont& font, u32 textFlags)
         : m_font(font),
           m_hasHotkey(textFlags & GR_TEXT_HOTKEY),
           m_spacing(font.m_spacing + (textFlags & GR_TEXT_BOLD ? 1 : 0)) {}
@@ -148,7 +188,7 @@ public:
     bool m_isUnderlined = false;
 
 private:
-    const CGrFont& m_font;
+    CGrFont& m_font;
     const bool m_hasHotkey;
     const u32 m_spacing;
     bool m_isMarked = false;  // the next one is the hot key
@@ -173,7 +213,7 @@ struct Layout {
     TArray<u16> indices;
 };
 
-void LayOut(Layout* layout, const CGrFont& font, const char16_t* text, u32 length, u32 textFlags) {
+void LayOut(Layout* layout, CGrFont& font, const char16_t* text, u32 length, u32 textFlags) {
     layout->glyphs.Truncate(0);
     layout->strokes.Truncate(0);
     CLine line(font, textFlags);
@@ -262,7 +302,7 @@ void GrFontFitText(HGrFont font, const char16_t* text, u32 length, f32 width, f3
     ASSERT(height > 0);
     ASSERT(text);
     constexpr f32 SAME_PIXEL = 0.01f;  // so that a text fits into the width that was measured for it
-    const CGrFont& ptr = *FromHandle(font);
+    CGrFont& ptr = *FromHandle(font);
     const f32 scale = height / static_cast<f32>(ptr.m_cell.y);
     const f32 room = width / scale + SAME_PIXEL;
     CLine line(ptr, textFlags);
@@ -279,7 +319,7 @@ void GrFontFitText(HGrFont font, const char16_t* text, u32 length, f32 width, f3
 HGrModel GrFontBuildModel(HGrFont font, const char16_t* text, u32 length, f32 height, const Coord3f& origin,
                           const Rect4f& lineRect, GrColor color, u32 textFlags) {
     static Layout& layout = *new Layout;
-    const CGrFont& ptr = *FromHandle(font);
+    CGrFont& ptr = *FromHandle(font);
     LayOut(&layout, ptr, text, length, textFlags);
     FntBand& band = layout.band;
     band.Init(height, origin, lineRect, layout.dims);

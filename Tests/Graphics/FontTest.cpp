@@ -56,6 +56,7 @@ TEST_F(FontTest, MeasuresTextByItsInk) {
     EXPECT_EQ(Width(u""), 0);
     for (u32 code = 0xC0; code <= 0x17F; ++code)  // all letters of European languages
         EXPECT_GT(Width({static_cast<char16_t>(code)}), 3) << code;
+    EXPECT_GT(Width(u"\u4E00"), HEIGHT / 2) << "the system's fonts have those of other languages";
     EXPECT_LT(Width(u"AVAVAV"), Width(u"AHAHAH"));            // slants slide under each other
     EXPECT_GT(Width(u"w,w,w"), Width(u"www") + 2);            // but nothing slides under a comma
     EXPECT_EQ(Width(u"a b") - Width(u"a"), 6 + Width(u"b"));  // a space is a third of the cell
