@@ -337,7 +337,7 @@ struct FrameGamepadBinding {  // place in the tables; all 0 = before the first
 };
 
 void FrameGamepadSupportEnable();
-void FrameGamepadEnable(FrameId frameId);  // navigation root: dialogs and menus, not the game view
+void FrameGamepadEnable(FrameId frameId);  // navigation root: windows; modal ones and menus are that by themselves
 void GamepadRemoveRoot(FrameId frameId);
 void FrameGamepadBringToFront(FrameId frameId);
 void FrameSetGamepadFlags(FrameId frameId, u32 set, u32 clear);  // here clear wins

@@ -114,10 +114,6 @@ bool IsRoot(const Frame* frame) {
     return std::find(s_roots.begin(), s_roots.end(), frame) != s_roots.end();
 }
 
-bool LiesInModal(const Frame* frame) {
-    return s_modalStack.IsEmpty() || FrameRelationIsDescendant(s_modalStack.Top()->frame, frame);
-}
-
 Frame* FrameUnderPointer() {
     return MouseIsDragging() ? MouseGetDragTarget() : MouseGetFocusFrame();
 }
@@ -317,7 +313,7 @@ Frame* FindScope(const Frame* origin) {
     }
     Frame* best = nullptr;
     for (Frame* root : s_roots) {
-        if (!LiesInModal(root) || !FrameIsVisibleChain(root) ||
+        if (!KeyLiesInModal(root) || !FrameIsVisibleChain(root) ||
             !FrameRectContains(GamepadGetVisibleRect(root), s_point))
             continue;
         if (!best || FrameGetDrawOrder(root) > FrameGetDrawOrder(best)) best = root;
@@ -430,9 +426,10 @@ void GamepadUpdatePointer(u32 elapsedMs) {
     if (wanted > 0) {
         s_speed = wanted > s_speed && s_acceleration > 0 ? std::min(wanted, s_speed + s_acceleration * elapsed / 1000)
                                                          : wanted;
-        const Size2f screen = FrameGetScreen().size;
+        const FrameScreen& screen = FrameGetScreen();
         const Coord2f point = s_point + stick * (s_speed * elapsed / length);
-        MovePointer({std::clamp(point.x, 0.0f, screen.width), std::clamp(point.y, 0.0f, screen.height)});
+        MovePointer({std::clamp(point.x, 0.0f, screen.size.width - screen.pixelSize),  // frames end before the edge
+                     std::clamp(point.y, 0.0f, screen.size.height - screen.pixelSize)});
         MousePointerMove(PointFraction(), s_pointerButtons);
     } else {
         s_speed = 0;
@@ -455,7 +452,7 @@ bool OfferToRoots(u32 flag, u32 msgId, FrameParam msg) {
     TArray<FrameId> roots;
     const std::span<Frame* const> frames = FrameCacheGetFrames();
     for (std::size_t index = frames.size(); index--;) {
-        if (frames[index]->m_gamepadFlags & flag && LiesInModal(frames[index])) roots.Add(frames[index]->m_id);
+        if (frames[index]->m_gamepadFlags & flag && KeyLiesInModal(frames[index])) roots.Add(frames[index]->m_id);
     }
     for (const FrameId id : roots) {
         Frame* frame = FrameFind(id);
@@ -703,10 +700,17 @@ void GamepadOnFrameCreated(Frame* frame) {
 }
 
 void GamepadOnStateChange(Frame* frame, u32 state, u32 changed) {
-    if (!s_navigation) return;
-    if (FrameVisibilityChanged(state, changed)) s_moved = true;
-    if (!(state & changed & FRAME_STATE_LAID_OUT)) return;
-    if (s_pendingSnap ? s_pendingSnap == frame->m_id : s_focus == frame) GamepadSnapTo(frame);
+    const FrameId id = frame->m_id;
+    if (s_navigation) {
+        if (FrameVisibilityChanged(state, changed)) s_moved = true;
+        const bool isWanted = s_pendingSnap ? s_pendingSnap == id : s_focus == frame;
+        if (isWanted && state & changed & FRAME_STATE_LAID_OUT) GamepadSnapTo(frame);
+    }
+    // Dialogs that shut out the rest and menus take the pointer as soon as they can be seen.
+    constexpr u32 SEEN = FRAME_STATE_LAID_OUT | FRAME_STATE_INVISIBLE;
+    if (changed & SEEN && (state & SEEN) == FRAME_STATE_LAID_OUT && FrameFind(id) &&
+        frame->m_styles & (FRAME_STYLE_MODAL | FRAME_STYLE_EPHEMERAL))
+        FrameGamepadEnable(id);
 }
 
 void GamepadOnFrameDestroy(Frame* frame) {
@@ -729,7 +733,11 @@ void GamepadOnFrameDestroy(Frame* frame) {
         break;
     }
     const auto root = std::find(s_roots.begin(), s_roots.end(), frame);
-    if (root != s_roots.end()) s_roots.DeleteOrdered(static_cast<u32>(root - s_roots.begin()));
+    if (root != s_roots.end()) {
+        s_roots.DeleteOrdered(static_cast<u32>(root - s_roots.begin()));
+        // From a menu the pointer goes back to the button that has opened it, unless it presses something else.
+        if (frame->m_styles & FRAME_STYLE_EPHEMERAL && !s_pointerButtons) GamepadSnapIfSmall(frame->m_parent);
+    }
     GamepadModeUpdate();
 }
 

@@ -45,10 +45,9 @@ bool IsActive(const Frame* frame) {
     return FrameIsVisibleChain(frame) && FrameIsEnabledChain(frame);
 }
 
-// A modal frame silences what lies outside, but never the focus: it can only have been put there afterwards.
+// The focus is never silenced: it can only have been put there afterwards.
 bool IsShutOut(const Frame* frame, u32 flags) {
-    if (frame == s_focus || flags & FRAME_KEY_ALWAYS) return false;
-    return !s_modalStack.IsEmpty() && !FrameRelationIsDescendant(s_modalStack.Top()->frame, frame);
+    return frame != s_focus && !(flags & FRAME_KEY_ALWAYS) && !KeyLiesInModal(frame);
 }
 
 bool OnlyOneHas(u32 flagsA, u32 flagsB, u32 flag) {
@@ -262,6 +261,14 @@ void KeyOnImeCandidateOpen(const EventImeCandidates* event) {
 
 // ---- Focus ----
 
+bool KeyLiesInModal(const Frame* frame) {
+    for (u32 index = s_modalStack.Count(); index--;) {
+        const Frame* modal = s_modalStack[index].frame;
+        if (FrameIsVisibleChain(modal)) return FrameRelationIsDescendant(modal, frame);
+    }
+    return true;
+}
+
 Frame* KeyGetFocus() {
     return s_focus;
 }
@@ -273,7 +280,8 @@ void KeySetFocus(Frame* frame) {
         s_focus = nullptr;
         FrameSetState(old, 0, FRAME_STATE_FOCUS);
         FrameSend(old, FRAME_MSG_FOCUS, false);
-        if (s_focus || (id && !FrameFind(id))) return;
+        // Its handler may have given the focus away, or ended or hidden the frame.
+        if (s_focus || !FrameFind(id) || !FrameIsVisibleChain(frame)) return;
     }
     if (!frame) return;
     s_focus = frame;

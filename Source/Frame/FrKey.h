@@ -21,6 +21,7 @@ void KeyOnImeCandidateChange(const EventImeCandidates* event);
 void KeyOnImeCandidateClose();
 void KeyOnImeCandidateOpen(const EventImeCandidates* event);
 
+bool KeyLiesInModal(const Frame* frame);  // the topmost one that can be seen; also true without any
 Frame* KeyGetFocus();
 void KeySetFocus(Frame* frame);  // or null
 

@@ -90,7 +90,7 @@ void SwitchHolder(Frame** holder, Frame* next, u32 stateBit, u32 msgId) {
     if (old) {
         FrameSetState(old, 0, stateBit);
         FrameSend(old, msgId, false);
-        if (*holder || (nextId && !FrameFind(nextId))) return;
+        if (*holder || (nextId && (!FrameFind(nextId) || !FrameIsVisibleChain(next)))) return;
     }
     if (!next) return;
     *holder = next;
@@ -262,7 +262,7 @@ void MouseButtonDown(const EventMouse& event, EPointer pointer) {
     // A handler may have ended the gamepad's pointer, which lets go of its button.
     if (!(s_lastEvent.buttonState & ButtonBit(event.button))) return;
     if (s_focus) MouseDispatch(s_focus, FRAME_MSG_MOUSE_DOWN, event, true);
-    if (s_nonclientFocus) NonclientPress(s_nonclientFocus, event, hit.element);
+    if (s_nonclientFocus) NonclientPress(s_nonclientFocus, event, NonclientElement(hit));
 }
 
 void MouseButtonUp(const EventMouse& event, EPointer pointer) {
@@ -395,7 +395,7 @@ bool MouseCancelKey(u32 key) {
         CancelDrag();
         return true;
     }
-    if (!s_ephemeral) return false;
+    if (!s_ephemeral || !FrameIsVisibleChain(s_ephemeral)) return false;
     FrameDestroy(s_ephemeral->m_id);
     return true;
 }

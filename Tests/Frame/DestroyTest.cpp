@@ -1,8 +1,7 @@
 #include <cstdlib>
-#include <random>
 
 #include "Base/Key.h"
-#include "Frame/FrameScene.h"
+#include "Frame/RandomHands.h"
 
 // Frames whose handlers do anything at any time, above all destroy frames: their own, the sender's, those that
 // are being created or destroyed around them. Nothing of it may touch memory that is gone. Run with the address
@@ -13,10 +12,11 @@ namespace {
 constexpr u32 MSG = 0x10000005;
 constexpr u32 MAX_FRAMES = 60;
 constexpr u32 MAX_DEPTH = 6;  // handlers inside handlers
+constexpr u32 USED_KEYS[] = {'A', 'B', 'C', 'A', 'B', 'C', KEY_ESCAPE};
 
 class CChaos {
 public:
-    explicit CChaos(u32 seed) : m_random(seed) { s_chaos = this; }
+    explicit CChaos(u32 seed) : m_hands(seed, USED_KEYS) { s_chaos = this; }
 
     void Run(u32 steps) {
         m_root = FrameConstruct(nullptr, 0, 0, nullptr, {}, nullptr);
@@ -26,28 +26,15 @@ public:
             std::erase_if(m_frames, [](FrameId id) { return !FrameIsValid(id); });
             for (u32 missing = m_frames.size() < MAX_FRAMES / 2 ? 4 : 0; missing--;)
                 Create();
-            Input();
-            if (Below(3) == 0) Tick();
+            m_hands.PointAt({Unit(), Unit()});
+            m_hands.Act();
+            if (Below(3) == 0) m_hands.Tick();
             if (Below(200) == 0) FrameDestroyChildren(m_root);
             if (!FrameIsValid(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER)))
                 GamepadSetPointerImage(u"pointer", {20, 20}, {-10, -10}, 8);
         }
         FrameDestroy(m_root);
-        FrameReleasePendingIds();
-    }
-
-    // With the frames gone, lets go of everything that is still held down.
-    void LetGo() {
-        m_root = FrameConstruct(nullptr, 0, 0, nullptr, {}, nullptr);
-        for (u32 button = 0; button < GAMEPAD_BUTTON_COUNT; ++button)
-            GamepadOnButtonUpEvent({0, button});
-        for (u32 key : {u32{'A'}, u32{'B'}, u32{'C'}, u32{KEY_ESCAPE}})
-            KeyOnUpEvent({key, 0, 0});
-        FrameSetGamepadMode(false, -1);
-        EventMouse mouse;
-        mouse.button = 0;
-        MouseOnUpEvent(mouse);
-        FrameDestroy(m_root);
+        m_hands.LetGo();
     }
 
     u32 m_destroyed = 0;  // frames that handlers destroyed
@@ -58,8 +45,8 @@ private:
         u32 guard = 0xFEEDBEEF;
     };
 
-    u32 Below(u32 count) { return static_cast<u32>(m_random() % count); }
-    f32 Unit() { return static_cast<f32>(Below(1000)) / 1000; }
+    u32 Below(u32 count) { return m_hands.Below(count); }
+    f32 Unit() { return m_hands.Unit(); }
     Coord2f Point() { return {Unit() * 1000, Unit() * 1000}; }
 
     // Any frame that is still known; often none.
@@ -100,10 +87,10 @@ private:
         if (Below(2)) FrameSetMouseFlags(id, Below(0x80) | FRAME_MOUSE_DROP, 0);
         if (Below(2)) FrameSetTouchFlags(id, Below(4), 0);
         if (Below(2)) FrameSetGamepadFlags(id, Below(0x100), 0);
-        if (Below(3) == 0) FrameGamepadEnable(id);
         if (Below(2)) FrameSubscribeMsg(id, MSG);
         if (Below(3) == 0) FrameSubscribeMsg(id, FRAME_MSG_MOUSE_FOCUS);
         if (Below(3) == 0) FrameSetTip(id, 0, Proc);
+        if (Below(3) == 0) FrameGamepadEnable(id);  // asks frames for the pointer's place
     }
 
     void Act() {
@@ -212,72 +199,6 @@ private:
         }
     }
 
-    void Input() {
-        m_x = Unit();
-        m_y = Unit();
-        const u32 button = Below(3), key = Below(6) ? 'A' + Below(3) : u32{KEY_ESCAPE};
-        EventMouse mouse;
-        mouse.flags = Below(2);
-        mouse.point = {m_x, m_y};
-        mouse.button = button;
-        switch (Below(14)) {
-            case 0:
-            case 1:
-            case 2:
-                mouse.buttonState = m_buttons;
-                MouseOnMoveEvent(mouse);
-                break;
-            case 3:
-            case 4:
-                if (m_buttons & 1u << button) break;
-                mouse.buttonState = m_buttons |= 1u << button;
-                MouseOnDownEvent(mouse);
-                break;
-            case 5:
-            case 6:
-                if (!(m_buttons & 1u << button)) break;
-                mouse.buttonState = m_buttons &= ~(1u << button);
-                MouseOnUpEvent(mouse);
-                break;
-            case 7:
-                MouseOnWheelEvent(mouse);
-                break;
-            case 8:
-                KeyOnDownEvent({key, Below(2), 0});
-                break;
-            case 9:
-                KeyOnUpEvent({key, 0, 0});
-                break;
-            case 10:
-                KeyOnCharEvent({'x', 0, 0});
-                break;
-            case 11: {
-                const EventTouch touch{Below(3), {m_x, m_y}, 0, 0};
-                Below(2) ? TouchOnDownEvent(touch) : Below(2) ? TouchOnMoveEvent(touch) : TouchOnUpEvent(touch);
-                break;
-            }
-            case 12: {
-                const EventPadButton pad{0, Below(GAMEPAD_BUTTON_COUNT)};
-                Below(2) ? GamepadOnButtonDownEvent(pad) : GamepadOnButtonUpEvent(pad);
-                break;
-            }
-            case 13:
-                GamepadOnStickEvent({0, Below(2), Unit() * 2 - 1, Unit() * 2 - 1});
-                break;
-        }
-    }
-
-    void Tick() {
-        const u32 ms = Below(20) ? 50 : 3000;
-        s_testClock += ms;
-        FrameReleasePendingIds();
-        FrameTimerTick(static_cast<f32>(ms) / 1000);
-        FrameLayoutPass();
-        MouseUpdate(s_testClock);
-        GamepadUpdate(s_testClock, ms);
-        FrameContentTick(static_cast<f32>(ms) / 1000);
-    }
-
     void Handle(const FrameHdr* hdr, const void* msg, void* out) {
         switch (hdr->msgId) {
             case FRAME_MSG_CREATE:
@@ -333,12 +254,10 @@ private:
     static u32 SubProc(const FrameHdr* hdr, const void* msg, void* out) { return FrameDefProc(hdr, msg, out); }
 
     static inline CChaos* s_chaos = nullptr;
-    std::mt19937 m_random;
+    CRandomHands m_hands;
     FrameId m_root = 0;
     std::vector<FrameId> m_frames;
     u32 m_depth = 0;
-    u32 m_buttons = 0;
-    f32 m_x = 0, m_y = 0;
 };
 
 }  // namespace
@@ -352,7 +271,6 @@ TEST(FrameDestroy, IsSafeInTheMiddleOfAnyMessage) {
         SCOPED_TRACE(seed);
         CChaos chaos(seed);
         chaos.Run(std::min(STEPS_OF_ONE, steps));
-        chaos.LetGo();
         destroyed += chaos.m_destroyed;
     }
     EXPECT_GT(destroyed, steps / 100);

@@ -155,6 +155,13 @@ TEST(FrameMouse, MenusCloseWithAPressOutsideOrEscape) {
              s.KeyDown(KEY_ESCAPE);
          },
          "sub.destroy | menu.destroy"},
+        {"escape means another frame than a hidden menu", menus,
+         [](CFrameScene& s) {
+             FrameSetFocus(s.Id("a"));
+             FrameShow(s.Id("menu"), false);
+             s.KeyDown(KEY_ESCAPE);
+         },
+         "a.focus+ a.key9"},
         {"another menu", menus,
          [](CFrameScene& s) {
              s.Add("new", "a", {0, 0, 9, 9}, FRAME_STYLE_EPHEMERAL);
@@ -346,6 +353,15 @@ TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
              s.KeyUp('A');
          },
          "a.key65 a.keyup65"},
+        {"the old focus hides the next one", focusOnA,
+         [](CFrameScene& s) {
+             s.On("a", [&s](const FrameHdr& hdr, const void*, void*) {
+                 if (hdr.msgId == FRAME_MSG_FOCUS) FrameShow(s.Id("b"), false);
+             });
+             FrameSetFocus(s.Id("b"));
+             s.KeyDown('A');
+         },
+         "a.focus-"},
         {"a hidden focus is lost", focusOnA, [](CFrameScene& s) { FrameShow(s.Id("a"), false); }, "a.focus-"},
     };
     RunFrameCases(cases);
@@ -405,6 +421,16 @@ TEST(FrameKey, ModalFramesTakeTheFocusAndGiveItBack) {
              FrameDestroy(s.Id("m"));
          },
          "a.focus- b.focus+ m.active- m.destroy"},
+        {"a hidden one shuts nobody out", focusOnA,
+         [](CFrameScene& s) {
+             s.Add("m", "", {0, 0, 10, 10}, MODAL);
+             s.Add("n", "", {0, 0, 10, 10}, MODAL | FRAME_STYLE_HIDDEN);
+             s.KeyDown('B');
+             FrameShow(s.Id("m"), false);
+             s.KeyUp('B');
+             s.KeyDown('B');
+         },
+         "a.focus- b.key66"},
         {"the old focus died meanwhile", focusOnA,
          [](CFrameScene& s) {
              s.Add("m", "", {0, 0, 10, 10}, MODAL);
@@ -516,6 +542,22 @@ TEST(FrameWindow, MovesSizesAndCloses) {
              s.Release();
          },
          ""},
+        {"its title, with another frame held by another button",
+         [=](CFrameScene& s) {
+             window(s);
+             s.Add("a", "", {500, 500, 600, 600});
+             FrameSetMouseFlags(s.Id("a"), FRAME_MOUSE_RIGHT, 0);
+         },
+         [](CFrameScene& s) {
+             s.Move(550, 550);
+             s.Press(2);
+             s.Move(150, 195);
+             s.Press();
+             s.Move(155, 215);
+             s.Release();
+             s.Release(2);
+         },
+         "a.hover+ a.down2 a.dragout a.down0 a.dragout a.up0out a.up2out"},
         {"disabled while it moves", window,
          [](CFrameScene& s) {
              s.Move(150, 195);

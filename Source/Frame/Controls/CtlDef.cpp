@@ -1,11 +1,19 @@
 #include "Frame/Controls/CtlDef.h"
 
 #include "Frame/Controls/CtlView.h"
+#include "Frame/FrRect.h"
 
 namespace {
 
+// Hidden are also those inside, but not what is only scrolled out of sight.
+bool IsHidden(FrameId frameId) {
+    while (frameId && FrameIsShown(frameId))
+        frameId = FrameGetParent(frameId);
+    return frameId;
+}
+
 bool IsCandidate(FrameId frameId) {
-    return FrameHasClass(frameId, CtlDefProc) && FrameIsEffectivelyEnabled(frameId) && FrameIsVisible(frameId);
+    return FrameHasClass(frameId, CtlDefProc) && FrameIsEffectivelyEnabled(frameId) && !IsHidden(frameId);
 }
 
 struct Walk {
@@ -42,11 +50,6 @@ bool IsInWindow(FrameId frameId) {
     return false;
 }
 
-void OnTab(FrameId frameId, u32 modifiers) {
-    if (modifiers & ~FRAME_MODIFIER_SHIFT || !IsInWindow(frameId)) return;
-    CtlDefWalkTabStops(frameId, CTL_WALK_SKIP_START | (modifiers ? CTL_WALK_BACKWARD : 0), CtlDefFocusIfTabStop);
-}
-
 void ScrollTo(FrameId frameId) {
     Size2f size;
     FrameGetGeometry(frameId, nullptr, &size);
@@ -56,6 +59,26 @@ void ScrollTo(FrameId frameId) {
         const Coord2f corner = FrameMapPoint(frameId, {}, pageId);
         CtlViewScrollToRect(viewId, {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
     }
+}
+
+// Only what can be seen can have the focus, so it is scrolled there first. The layout may end frames of the walk.
+void TabFrom(FrameId frameId, u32 walkFlags) {
+    TArray<FrameId> stops;
+    constexpr CtlWalkVisitor collect = [](FrameId id, FrameParam collected) {
+        if (FrameTestStyles(id, FRAME_STYLE_TABSTOP)) collected.As<TArray<FrameId>>()->Add(id);
+        return false;
+    };
+    CtlDefWalkTabStops(frameId, walkFlags, collect, &stops);
+    for (const FrameId id : stops) {
+        if (FrameIsValid(id)) ScrollTo(id);
+        FrameLayoutPass();
+        if (FrameIsValid(id) && FrameIsVisible(id)) return FrameSetFocus(id);
+    }
+}
+
+void OnTab(FrameId frameId, u32 modifiers) {
+    if (modifiers & ~FRAME_MODIFIER_SHIFT || !IsInWindow(frameId)) return;
+    TabFrom(frameId, CTL_WALK_SKIP_START | (modifiers ? CTL_WALK_BACKWARD : 0));
 }
 
 }  // namespace
@@ -82,7 +105,7 @@ void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, Fram
 }
 
 bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam) {
-    if (!FrameTestStyles(frameId, FRAME_STYLE_TABSTOP)) return false;
+    if (!FrameTestStyles(frameId, FRAME_STYLE_TABSTOP) || !FrameIsVisible(frameId)) return false;
     FrameSetFocus(frameId);
     if (FrameIsValid(frameId)) ScrollTo(frameId);
     return true;
@@ -92,8 +115,8 @@ void CtlDefTabInto(FrameId windowId, const FrameMsgKey& key) {
     const FrameId focusId = FrameGetFocus();
     if (focusId && focusId != windowId && FrameIsDescendant(windowId, focusId)) return OnTab(focusId, key.modifiers);
     const bool backward = key.modifiers & FRAME_MODIFIER_SHIFT;
-    CtlDefWalkTabStops(FrameGetRelative(windowId, backward ? FRAME_REL_CHILD_LAST : FRAME_REL_CHILD_FIRST),
-                       backward ? CTL_WALK_BACKWARD : 0, CtlDefFocusIfTabStop);
+    TabFrom(FrameGetRelative(windowId, backward ? FRAME_REL_CHILD_LAST : FRAME_REL_CHILD_FIRST),
+            backward ? CTL_WALK_BACKWARD : 0);
 }
 
 void CtlDefEnableChildren(FrameId frameId, bool enable) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "Event/EventInput.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Frame/Controls/CtlList.h"
 
@@ -42,8 +43,13 @@ struct Item {
     std::u16string text;
 };
 
-// Follows the pointer with the selection.
+// Follows the pointer with the selection. A gamepad's directions don't lead out of the list.
 u32 CtlDropListHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_GAMEPAD_NAVIGATE) {
+        FrameDefProc(hdr, msg, out);
+        *static_cast<u32*>(out) = true;
+        return 0;
+    }
     if (hdr->msgId == FRAME_MSG_MOUSE_MOVE) {
         const auto* mouse = static_cast<const FrameMsgMouse*>(msg);
         u32 row = CTL_LIST_INDEX_NULL;
@@ -62,7 +68,10 @@ public:
 private:
     u32 Count() const { return static_cast<u32>(m_items.size()); }
     bool HasKeys() const { return m_styles & FRAME_STYLE_TABSTOP; }
-    FrameId GetList() const { return FrameGetChild(m_frameId, CTL_LIST); }
+    FrameId GetList() const {  // one that is closing has no rows any more
+        const FrameId listId = FrameGetChild(m_frameId, CTL_LIST);
+        return listId && !FrameIsDestroying(listId) ? listId : 0;
+    }
     CtlDropListMetrics GetMetrics() const {
         return CtlAsk<CtlDropListMetrics>(m_frameId, CTL_DROPLIST_MSG_GET_METRICS);
     }
@@ -147,7 +156,8 @@ u32 CDropList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
                 if (const u32 row = HitList(*mouse); row != NONE) CtlListSelect(GetList(), row);
             break;
         case FRAME_MSG_MOUSE_UP:
-            if (!mouse->button) ChooseAndClose(HitList(*mouse));
+            // A gamepad's pointer jumps into the list while the button is still held.
+            if (!mouse->button && !(mouse->flags & EVENT_MOUSE_GAMEPAD)) ChooseAndClose(HitList(*mouse));
             break;
         case FRAME_MSG_NOTIFY:
             OnListNotify(*static_cast<const FrameMsgNotify*>(msg));
@@ -215,7 +225,7 @@ u32 CDropList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
         case CTL_DROPLIST_MSG_OPEN_LIST:
             if (GetList()) break;
             Open();
-            if (HasKeys() && FrameIsValid(hdr->frameId)) FrameSetFocus(hdr->frameId);
+            if (FrameIsValid(hdr->frameId) && HasKeys()) FrameSetFocus(hdr->frameId);
             break;
         case CTL_DROPLIST_MSG_SET_MAX_LIST_HEIGHT:
             m_maxListHeight = *static_cast<const f32*>(msg);
@@ -297,9 +307,10 @@ void CDropList::Choose(u32 index) {
 // ---- The open list ----
 
 void CDropList::Open() {
-    ASSERT(!GetList());
+    if (FrameGetChild(m_frameId, CTL_LIST)) return;  // the last one is still closing
     const FrameMsgProc listProc = GetMetrics().listProc;
     const FrameId listId = FrameCreate(m_frameId, LIST_STYLES, CTL_LIST, listProc ? listProc : CtlDropListItemProc);
+    if (!FrameIsValid(listId)) return;  // closed by what the end of another menu has set off
     FrameSubclass(listId, CtlDropListHoverProc);
     FillList();
     if (HasKeys()) FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY);

@@ -50,7 +50,7 @@ private:
     std::u16string GetText() const;
     CtlEditAutoCompleteMetrics GetMetrics() const;
 
-    void CreateList();
+    FrameId CreateList();  // 0: it has closed at once, perhaps with the edit
     void AddItem(FrameId listId, FrameMsgProc itemProc, const CtlEditAutoCompleteWord& word) {
         CtlFrameListAddItem(listId, ITEM_STYLES, word.id, itemProc, word.codedText.c_str());
     }
@@ -120,15 +120,17 @@ CtlEditAutoCompleteMetrics CAutoComplete::GetMetrics() const {
 
 // ---- The list ----
 
-void CAutoComplete::CreateList() {
+FrameId CAutoComplete::CreateList() {
     ASSERT(!GetList());
     const CtlEditAutoCompleteMetrics metrics = GetMetrics();
     const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
     const FrameId listId = FrameCreate(m_frameId, LIST_STYLES, CHILD_CANDIDATE_LIST, metrics.listProc, &page);
+    if (!FrameIsValid(listId)) return 0;  // by what the end of another menu has set off
     FrameSetLayer(listId, -1);
     for (const CtlEditAutoCompleteWord* word = m_words.Head(); word; word = m_words.Next(word))
         AddItem(listId, metrics.itemProc, *word);
     CtlFrameListSetSortFunc(listId, [](FrameId a, FrameId b) { return CtlTextSelectableCompare(a, b) > 0; });
+    return listId;
 }
 
 void CAutoComplete::SetWords(const CtlEditAutoCompleteWords& words) {
@@ -190,8 +192,8 @@ void CAutoComplete::OnChanged() {
     if (typed.empty() && !ShowsAll()) return FrameDestroy(listId);
     if (!FrameHasFocus(m_frameId)) return;
     if (!listId) {
-        CreateList();
-        listId = GetList();
+        listId = CreateList();
+        if (!listId) return;
     } else {
         const FrameId pageId = CtlViewGetPage(listId);
         for (FrameId itemId = FrameGetRelative(pageId, FRAME_REL_CHILD_FIRST); itemId;
@@ -215,6 +217,7 @@ void CAutoComplete::OnItem(const FrameMsgNotify& item) {
             CtlEditSetText(m_frameId, TextOfItem(item.frameId).c_str());
             CtlEditSetSelection(m_frameId, CtlEditGetTextLength(m_frameId), 0);
             FrameDestroy(GetList());
+            FrameNotify(m_frameId, CTL_EDIT_AUTO_NOTIFY_CHOSEN);
             break;
         case CTL_TEXT_SELECTABLE_NOTIFY_DECODED:
             CtlFrameListResortItem(GetList(), static_cast<u32>(item.childCode));

@@ -15,6 +15,8 @@ enum ECtlEditAutoMsg : u32 {
     CTL_EDIT_AUTO_MSG_GET_STYLE,                    // to itself: out CtlEditAutoCompleteMetrics, preset; a skin answers
 };
 
+constexpr u32 CTL_EDIT_AUTO_NOTIFY_CHOSEN = CTL_EDIT_NOTIFY_TAB + 1;  // a word, with a click
+
 struct CtlEditAutoCompleteWords {
     const char16_t* strings;  // one after the other
     u32 reserved;

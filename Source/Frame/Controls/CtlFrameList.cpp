@@ -342,7 +342,7 @@ u32 CSelectList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
                     if (IsSelected(code)) MoveSelectionOn();
                     return 0;
                 case CTL_FRAME_LIST_ITEM_NOTIFY_SELECT:
-                    SelectItem(code);
+                    if (FrameIsShown(notify.frameId)) SelectItem(code);  // it may have been hidden while it was pressed
                     return 0;
                 default:
                     break;
@@ -385,10 +385,11 @@ u32 CSelectList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
 void CSelectList::SelectItem(u32 code) {
     if (IsSelected(code)) return;
     const FrameId listId = m_frameId, itemFrameId = GetItem(listId, code);
-    DropSelection();
-    // Whoever heard of it may have gone, or chosen another item.
-    if (!FrameIsValid(listId) || m_selection.hasSelection || !FrameIsValid(itemFrameId)) return;
     ASSERT(FrameIsShown(itemFrameId));
+    DropSelection();
+    // Whoever heard of it may have ended or hidden the item, or chosen another one.
+    if (!FrameIsValid(listId) || m_selection.hasSelection) return;
+    if (!FrameIsValid(itemFrameId) || !FrameIsShown(itemFrameId)) return;
     m_selection = {true, code};
     FrameSendMsg(itemFrameId, CTL_FRAME_LIST_ITEM_MSG_SELECTED);
     if (FrameIsValid(listId)) FrameNotify(listId, CTL_FRAME_LIST_NOTIFY_SELECT, code);

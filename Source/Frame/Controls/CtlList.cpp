@@ -93,6 +93,7 @@ private:
     // ---- Selection and hover ----
     void Select(u32 row, bool notifies);
     void MoveSelection(bool forward);
+    bool Navigate(Coord2f direction);
     u32 FindEnabled(u32 row, bool forward) const;
     bool SetHover(const CellPlace& place, Coord2f point);
     void OnMouseDown(const FrameMsgMouse& mouse);
@@ -114,6 +115,7 @@ private:
     CellPlace HitTest(Coord2f point);
     Rect4f GetRect(const ShownRow& shown, u32 column) const;
     Rect4f GetRect(const CellPlace& place) const;  // empty when it isn't shown
+    Coord2f GetMiddle(u32 row);
     Coord2f CornerOf(const CellPlace& place) const {
         const Rect4f rect = GetRect(place);
         return {rect.left, rect.bottom};
@@ -157,6 +159,7 @@ private:
 void CList::OnCreate(FrameParam createParam) {
     const auto* create = createParam.As<const CtlListCreate>();
     FrameSetMouseFlags(m_frameId, FRAME_MOUSE_WHEEL | FRAME_MOUSE_RIGHT, 0);
+    FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SELF_NAVIGATE, 0);
     FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     FrameCreate(m_frameId, 0, CHILD_SCROLL, CtlScrollProc);
     FrameLayoutAdd(
@@ -209,6 +212,12 @@ u32 CList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
                     Select(m_selection, true);
                     break;
             }
+            break;
+        case FRAME_MSG_GAMEPAD_TARGET:
+            if (m_selection != NONE) static_cast<FrameGamepadTarget*>(out)->point = GetMiddle(m_selection);
+            break;
+        case FRAME_MSG_GAMEPAD_NAVIGATE:
+            if (Navigate(static_cast<const FrameMsgGamepadNavigate*>(msg)->direction)) *static_cast<u32*>(out) = true;
             break;
         case FRAME_MSG_MOUSE_DOWN:
             OnMouseDown(*mouse);
@@ -514,6 +523,18 @@ void CList::MoveSelection(bool forward) {
     Select(row, true);
 }
 
+// By a gamepad, whose pointer goes along. False: past the last row other controls follow.
+bool CList::Navigate(Coord2f direction) {
+    const FrameId id = m_frameId;
+    const u32 before = m_selection;
+    const bool isDown = direction.y < 0, growsUp = m_styles & CTL_LIST_STYLE_ORIGIN_BOTTOM;
+    if (direction.y) MoveSelection(isDown != growsUp);
+    if (!FrameIsValid(id)) return true;
+    if (m_selection == before) return false;
+    if (m_selection != NONE) GamepadMovePointer(FrameMapPoint(id, GetMiddle(m_selection), FRAME_ROOT));
+    return true;
+}
+
 void CList::Select(u32 row, bool notifies) {
     if (m_styles & CTL_LIST_STYLE_NO_SELECT) return;
     ASSERT(row == NONE || IsItem(row));
@@ -722,6 +743,12 @@ Rect4f CList::GetRect(const CellPlace& place) const {
     for (const ShownRow& shown : m_shown)
         if (shown.row == place.row) return GetRect(shown, place.column);
     return {};
+}
+
+Coord2f CList::GetMiddle(u32 row) {
+    UpdateShown();
+    const Rect4f rect = GetRect(CellPlace{row, 0});
+    return {(rect.left + rect.right) / 2, (rect.bottom + rect.top) / 2};
 }
 
 CellPlace CList::HitTest(Coord2f point) {

@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlDef.h"
 
+#include "Frame/Controls/CtlView.h"
 #include "Frame/FrameScene.h"
 
 namespace {
@@ -102,6 +103,31 @@ TEST(CtlDef, TabStaysInAWindow) {
         order += scene.Focus();
     }
     EXPECT_EQ(order, "gfg");
+}
+
+TEST(CtlDef, TabReachesWhatIsScrolledOutOfSight) {
+    CDialogScene scene;
+    const CtlViewChildCreate page{0,
+                                  [](const FrameHdr* hdr, const void* msg, void*) {
+                                      if (hdr->msgId == FRAME_MSG_MEASURE)
+                                          *static_cast<const FrameMsgMeasure*>(msg)->size = {50, 300};
+                                      return 0u;
+                                  },
+                                  {}};
+    const FrameId view = FrameCreate(scene.dialog, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, 'v', CtlViewProc, &page);
+    FrameSetRect(view, {0, 100}, {100, 60});
+    for (i32 code = 'p'; code <= 'r'; ++code)
+        FrameSetRect(scene.Make(CtlViewGetPage(view), code, FRAME_STYLE_TABSTOP), {0, ('r' - code) * 100.0f}, {50, 50});
+    scene.Tick();
+    FrameSetFocus(scene.e);
+    std::string order;
+    for (const u32 modifiers : {0, 0, 0, 0, 0, int{FRAME_MODIFIER_SHIFT}, int{FRAME_MODIFIER_SHIFT}}) {
+        scene.Tab(modifiers);
+        order += scene.Focus();
+        scene.Tick();
+        EXPECT_TRUE(FrameIsVisible(FrameGetFocus()));
+    }
+    EXPECT_EQ(order, "pqrabar");
 }
 
 TEST(CtlDef, ADialogPassesTheFocusOn) {

@@ -1,9 +1,13 @@
 #include "Frame/Controls/CtlEdit.h"
 
+#include <random>
+
+#include "Base/Setting.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
 #include "Graphics/GrDevice.h"
+#include "Platform/PlatTime.h"
 
 namespace {
 
@@ -127,6 +131,85 @@ TEST(CtlEdit, Keys) {
         {"what is told", 0, u"", u"{Enter}{Esc}{Tab}", u"", "10 11 12"},
     };
     RunEditCases(CASES, {0, 0, 200, 24});
+}
+
+// What the keys of Type do to a text, worked out the plain way.
+class CPlainText {
+public:
+    explicit CPlainText(std::size_t room) : m_room(room) {}
+    const std::u16string& Get() const { return m_text; }
+
+    void Press(std::u16string_view key) {
+        if (!key.starts_with(u'{')) return Write(key);
+        const bool selects = key.starts_with(u"{Shift+"), hasSelection = m_caret != m_anchor;
+        key.remove_prefix(selects ? 7 : 1);
+        if (key == u"Back}" || key == u"Del}") {
+            if (!hasSelection) m_anchor = Step(m_caret, key == u"Del}");
+            return Write({});
+        }
+        if (key == u"Home}") m_caret = 0;
+        if (key == u"End}") m_caret = m_text.size();
+        if (key == u"Left}") m_caret = hasSelection && !selects ? std::min(m_caret, m_anchor) : Step(m_caret, false);
+        if (key == u"Right}") m_caret = hasSelection && !selects ? std::max(m_caret, m_anchor) : Step(m_caret, true);
+        if (!selects) m_anchor = m_caret;
+    }
+
+private:
+    std::size_t Step(std::size_t at, bool forward) const {  // over whole characters
+        if (at == (forward ? m_text.size() : 0)) return at;
+        at = forward ? at + 1 : at - 1;
+        const bool isInside = at && at < m_text.size() && (m_text[at] & 0xFC00) == 0xDC00;
+        return isInside ? forward ? at + 1 : at - 1 : at;
+    }
+    void Write(std::u16string_view typed) {  // in place of the selection
+        const auto [first, last] = std::minmax(m_caret, m_anchor);
+        if (m_text.size() - (last - first) + typed.size() > m_room) return;
+        m_text.replace(first, last - first, typed);
+        m_caret = m_anchor = first + typed.size();
+    }
+
+    std::u16string m_text;
+    std::size_t m_caret = 0, m_anchor = 0;
+    const std::size_t m_room;
+};
+
+TEST(CtlEdit, WritesWhatIsTypedInAnyOrder) {
+    constexpr const char16_t* KEYS[] = {u"a",
+                                        u"b",
+                                        u" ",
+                                        u"9",
+                                        u"a",
+                                        u"{Back}",
+                                        u"{Del}",
+                                        u"{Left}",
+                                        u"{Shift+Left}",
+                                        u"{Right}",
+                                        u"{Shift+Right}",
+                                        u"{Home}",
+                                        u"{End}",
+                                        u"{Shift+Home}",
+                                        u"{Shift+End}"};
+    const u32 ms = GetSetting("QZ_TEST_SECONDS", 0) * 1000, startMs = PlatTimeMs();
+    u32 seed = 0;
+    do {
+        std::mt19937 random(seed);
+        CCtlScene scene;
+        const u32 styles = random() % 2 ? u32{CTL_EDIT_STYLE_MULTILINE} : 0;
+        const FrameId id = scene.Make(CtlEditProc, styles | CTL_EDIT_STYLE_KEEP_SELECTION, {0, 0, 900, 300});
+        const u32 room = 5 + random() % 60;
+        CtlEditSetMaxChars(id, room + 1);
+        FrameSetFocus(id);
+        CPlainText text(room);
+        std::u16string keys;
+        while (keys.size() < 1000 && TextOf(id) == text.Get()) {
+            const char16_t* const key = KEYS[random() % arrsize(KEYS)];
+            Type(scene, key);
+            text.Press(key);
+            keys += key;
+        }
+        ASSERT_EQ(TextOf(id), text.Get())
+            << "seed " << seed << ", room " << room << ": " << std::string(keys.begin(), keys.end());
+    } while (++seed < 50 || PlatTimeMs() - startMs < ms);
 }
 
 TEST(CtlEdit, AcceptsWhatItsStylesAllow) {

@@ -14,6 +14,13 @@ u32 ItemProc(const FrameHdr* hdr, const void* msg, void*) {
     return 0;
 }
 
+u32 HidingItemProc(const FrameHdr* hdr, const void* msg, void* out) {  // the others, when it is deselected
+    if (hdr->msgId == CTL_FRAME_LIST_ITEM_MSG_DESELECTED)
+        for (const u32 code : {'a', 'b', 'c'})
+            CtlFrameListShowItem(FrameGetParent(hdr->frameId), code, false);
+    return ItemProc(hdr, msg, out);
+}
+
 void AddItems(FrameId id, const char* codes) {
     for (; *codes; ++codes)
         CtlFrameListAddItem(id, 0, static_cast<u32>(*codes), ItemProc);
@@ -103,6 +110,13 @@ TEST(CtlFrameList, MovesItsSelectionOn) {
          "aB", "8(98) 9(99) 8(99) 9(98)"},
         {"it ends by itself", [](FrameId id) { FrameDestroy(CtlFrameListGetItemFrameId(id, 'b')); }, "aC",
          "8(98) 9(99)"},
+        {"the next one is hidden by the last one",
+         [](FrameId id) {
+             CtlFrameListAddItem(id, 0, 'h', HidingItemProc);
+             CtlFrameListSelect(id, 'h');
+             CtlFrameListSelect(id, 'a');
+         },
+         "abch", "8(98) 9(104) 8(104)"},
         {"all go", [](FrameId id) { CtlFrameListClear(id); }, "", "8(98)"},
         {"another notification", [](FrameId id) { FrameNotify(CtlFrameListGetItemFrameId(id, 'b'), 12); }, "aBc", "7"},
     };

@@ -1,8 +1,13 @@
 #include "Frame/Controls/CtlList.h"
 
+#include <numeric>
+#include <random>
+
+#include "Base/Setting.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
+#include "Platform/PlatTime.h"
 
 namespace {
 
@@ -72,6 +77,84 @@ TEST(CtlList, KeepsTheSelectionWhenRowsChange) {
         EXPECT_EQ(RowsOf(id), test.rows);
         EXPECT_EQ(scene.Told(), test.told);
     }
+}
+
+TEST(CtlList, KeepsItsRowsWhateverIsDoneToThem) {
+    struct Row {
+        char16_t text[2];
+        bool isDisabled;
+    };
+    const u32 ms = GetSetting("QZ_TEST_SECONDS", 0) * 1000, startMs = PlatTimeMs();
+    u32 seed = 0;
+    do {
+        std::mt19937 random(seed);
+        const auto below = [&](std::size_t end) { return static_cast<u32>(random() % end); };
+        CCtlScene scene;
+        const FrameId id = scene.Make(CtlListProc, 0, {0, 0, 300, 60});
+        std::vector<Row> rows;  // as they should be
+        u32 selection = NONE;
+        const auto findEnabled = [&](i64 from, i64 step) {
+            while (from >= 0 && from < std::ssize(rows) && rows[static_cast<u32>(from)].isDisabled)
+                from += step;
+            return from >= 0 && from < std::ssize(rows) ? static_cast<u32>(from) : NONE;
+        };
+        std::string done, expected;
+        for (u32 step = 0; step < 200 && RowsOf(id) == expected; ++step) {
+            const u32 count = static_cast<u32>(rows.size()), row = below(count + 1), to = below(count + 1);
+            const u32 action = row < count && to < count ? below(6) : 0;
+            done += " " + std::to_string(action) + "(" + std::to_string(row) + "," + std::to_string(to) + ")";
+            switch (action) {
+                case 0: {
+                    const Row added{{static_cast<char16_t>(u'a' + below(26)), 0}, !below(4)};
+                    AddRow(id, added.text, row, added.isDisabled ? u32{CTL_LIST_ITEM_STYLE_DISABLED} : 0);
+                    rows.insert(rows.begin() + row, added);
+                    if (selection != NONE && selection >= row) ++selection;
+                    break;
+                }
+                case 1:
+                    CtlListDeleteRow(id, row);
+                    rows.erase(rows.begin() + row);
+                    if (selection == row) {
+                        selection = findEnabled(std::min<i64>(row, std::ssize(rows) - 1), -1);
+                        if (selection == NONE) selection = findEnabled(row, 1);
+                    } else if (selection != NONE && selection > row) {
+                        --selection;
+                    }
+                    break;
+                case 2: {
+                    CtlListMoveRow(id, row, to);
+                    std::vector<u32> order(count);
+                    std::iota(order.begin(), order.end(), 0u);
+                    order.erase(order.begin() + row);
+                    order.insert(order.begin() + to, row);
+                    const std::vector<Row> before = rows;
+                    for (u32 i = 0; i < count; ++i)
+                        rows[i] = before[order[i]];
+                    if (selection != NONE)
+                        selection = static_cast<u32>(std::ranges::find(order, selection) - order.begin());
+                    break;
+                }
+                case 3:
+                    CtlListSelect(id, row);
+                    selection = rows[row].isDisabled ? NONE : row;
+                    break;
+                default: {
+                    FrameSetFocus(id);
+                    scene.Key(action == 4 ? KEY_DOWN : KEY_UP);
+                    const i64 from = selection == NONE ? (action == 4 ? -1 : std::ssize(rows)) : i64{selection};
+                    const u32 next = findEnabled(action == 4 ? from + 1 : from - 1, action == 4 ? 1 : -1);
+                    if (next != NONE) selection = next;
+                }
+            }
+            expected.clear();
+            for (u32 i = 0; i < rows.size(); ++i) {
+                const char letter = static_cast<char>(rows[i].text[0]);
+                expected += i == selection ? static_cast<char>(std::toupper(letter)) : letter;
+                if (rows[i].isDisabled) expected += '-';
+            }
+        }
+        ASSERT_EQ(RowsOf(id), expected) << "seed " << seed << ":" << done;
+    } while (++seed < 50 || PlatTimeMs() - startMs < ms);
 }
 
 TEST(CtlList, IsChosenFromWithTheMouse) {
@@ -270,6 +353,24 @@ TEST(CtlDropList, IsChosenFrom) {
         test.play(scene, id);
         EXPECT_EQ(scene.Told(), test.told);
     }
+}
+
+TEST(CtlDropList, MayBeChangedAsItCloses) {
+    CCtlScene scene;
+    const FrameId id = scene.Make(CtlDropListProc, 0, {0, 500, 100, 520}, u"=none\0=red\0");
+    FrameSubclass(id, [](const FrameHdr* hdr, const void* msg, void* out) {
+        if (hdr->msgId == FRAME_MSG_NOTIFY_SELF &&
+            static_cast<const FrameMsgNotify*>(msg)->notifyId == CTL_DROPLIST_NOTIFY_CLOSE) {
+            CtlDropListAddItem(hdr->frameId, u"=blue", 0);
+            CtlDropListSelect(hdr->frameId, 2);
+            CtlDropListOpenList(hdr->frameId);  // too early
+        }
+        return FrameDefProc(hdr, msg, out);
+    });
+    CtlDropListOpenList(id);
+    CtlDropListCloseList(id);
+    EXPECT_EQ(CtlDropListGetSelection(id), 2u);
+    EXPECT_FALSE(CtlDropListIsOpen(id));
 }
 
 TEST(CtlDropList, OpensWhereThereIsRoom) {
