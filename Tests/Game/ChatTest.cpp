@@ -116,12 +116,14 @@ TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
     PrefStartup();
     ChatLogReset();
     MissionCliSetPlayerName(u"Anna");
-    CommCliSendChat(u"\"Bert,hello", 0);
-    EXPECT_EQ(run.TakeSent<ChatCmdSend>().text, std::u16string(u"\"Bert,hello"));
+    for (const char16_t* const text : {u"\"Bert,hello", u"\"Nobody,hello"}) {
+        CommCliSendChat(text, 0);
+        EXPECT_EQ(run.TakeSent<ChatCmdSend>().text, std::u16string(text));
+    }
+    run.Receive(ChatMsgName{.commType = COMM_WHISPER, .text = u"hello", .sender = u"Anna", .second = u"Bert"});
     run.Receive(ChatMsgName{.commType = COMM_WHISPER, .text = u"hi", .sender = u"Cora", .second = {}});
-    run.Receive(ChatMsgName{.commType = COMM_WHISPER, .text = u"hello", .sender = u"Anna", .second = {}});  // an echo
     EXPECT_EQ(run.TakeUiMsgs(),
-              (MsgIds{UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAME, UI_MSG_CHAT_NAME}));
+              (MsgIds{UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAME, UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAME}));
     EXPECT_EQ(CtEditGetLastWhisperName(), std::u16string(u"Cora"));
     GuildMsgMember member = {};
     member.memberId = 1;

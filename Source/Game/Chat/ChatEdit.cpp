@@ -98,6 +98,7 @@ const char16_t* CtEditGetLastWhisperName() {
 }
 
 void ChatEditAddWhisperName(const char16_t* name) {
+    if (!*name) return;
     auto& names = s_edit.whisperNames;
     std::erase_if(names, [&](const std::u16string& known) { return !StrCmpI(known.c_str(), name); });
     names.push_front(name);

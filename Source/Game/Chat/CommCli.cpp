@@ -42,10 +42,11 @@ void OnAgent(const ChatMsgAgent& line) {
 }
 void OnName(const ChatMsgName& line) {
     const char16_t* const text = EncodeTyped(line.text);
-    // The player sees his own whispers, too.
-    if (line.commType == COMM_WHISPER && StrCmpI(line.sender, MissionCliGetPlayerName())) {
-        if (PrefGetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY) && !IsFriend(line.sender)) return;
-        ChatEditAddWhisperName(line.sender);
+    if (line.commType == COMM_WHISPER) {
+        // The player sees his own whispers, too, if there was somebody to hear them.
+        const bool isOwn = !StrCmpI(line.sender, MissionCliGetPlayerName());
+        if (!isOwn && PrefGetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY) && !IsFriend(line.sender)) return;
+        ChatEditAddWhisperName(isOwn ? line.second : line.sender);
     }
     const UiMsgChatName msg{line.commType, text, line.sender, line.second};
     FrameBroadcastMsg(UI_MSG_CHAT_NAME, &msg);
@@ -67,9 +68,6 @@ void CommCliSendChat(const char16_t* text, u32 targetAgent) {
     ChatCmdSend message{.text = {}, .targetAgent = targetAgent};
     StrCopy(message.text, text, arrsize(message.text));
     GcSendMessage(message);
-
-    const char16_t* const comma = *text == u'"' ? StrChr(text, u',') : nullptr;
-    if (comma && comma > text + 1) ChatEditAddWhisperName(std::u16string(text + 1, comma).c_str());
 }
 void CommCliFreeCache() {
     s_sent = {};

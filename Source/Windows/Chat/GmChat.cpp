@@ -347,6 +347,8 @@ class CGmChat : public CUiCtl {
                                                                                       FrameHasFocus(notify.frameId));
             case CTL_EDIT_NOTIFY_CHANGED:
                 return isMessage ? CheckText() : UpdateMessageLimit();
+            case CTL_EDIT_AUTO_NOTIFY_CHOSEN:
+                return FrameSetFocus(m_messageId);
             case GM_CHAT_EDIT_NOTIFY_COLOR:
                 if (!CtlEditGetTextLength(notify.frameId))  // its hint
                     *notify.param.As<GrColor>() = UI_COLOR_DISABLED;

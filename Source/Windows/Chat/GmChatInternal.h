@@ -16,9 +16,10 @@ u32 GmChatFiltersProc(const FrameHdr* hdr, const void* msg, void* out);  // whic
 u32 GmChatEditProc(const FrameHdr* hdr, const void* msg, void* out);        // added to both lines
 constexpr u32 GM_CHAT_EDIT_MSG_SET_HINT = CTL_EDIT_AUTO_MSG_GET_STYLE + 1;  // value: string id or TEXT_NONE
 enum EGmChatEditNotify : u32 {
-    GM_CHAT_EDIT_NOTIFY_COLOR = CTL_EDIT_NOTIFY_TAB + 1,  // param: GrColor* of the text; 0 leaves it to the line
-    GM_CHAT_EDIT_NOTIFY_KEY,                              // param: FrameMsgKey
-    GM_CHAT_EDIT_NOTIFY_COMMA,                            // param: bool*; true: it isn't written
+    GM_CHAT_EDIT_NOTIFY_COLOR =
+        CTL_EDIT_AUTO_NOTIFY_CHOSEN + 1,  // param: GrColor* of the text; 0 leaves it to the line
+    GM_CHAT_EDIT_NOTIFY_KEY,              // param: FrameMsgKey
+    GM_CHAT_EDIT_NOTIFY_COMMA,            // param: bool*; true: it isn't written
 };
 
 // ---- The log ----

@@ -10,9 +10,9 @@
 #include "Game/Party/PartySearch.h"
 #include "Settings/Pref.h"
 #include "Text/ConstMission.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDropList.h"
-#include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Windows/Core/GmContext.h"
 #include "Windows/Party/PtInternal.h"
@@ -46,7 +46,7 @@ class CPtSearchDescription : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_HINT = 57316;
-        const FrameId textId = FrameCreate(m_frameId, CTL_EDIT_STYLE_ENABLE_IME, CHILD_TEXT, UiCtlEditProc);
+        const FrameId textId = FrameCreate(m_frameId, CTL_EDIT_STYLE_ENABLE_IME, CHILD_TEXT, GmCtlEditReleaseFocusProc);
         CtlEditSetMaxChars(textId, CHARS);
         CtlEditSetHintText(textId, TextEncodeId(TEXT_HINT));
         const FrameId typeId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_DROPLIST_STYLE_ITEM_TEXT_FLAG,
