@@ -31,14 +31,17 @@ void TellTrial(const Player& player) {
     player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
 }
 
-enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSON_FLAGS, LESSONS = 62292 };  // + the lesson: its text
+enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSON_FLAGS };
+constexpr u32 TEXT_LESSON = 62292, TEXT_GAMEPAD_LESSON = 62325;  // + the lesson; the last one needs no keys
 
 void Teach(Player& player, ELesson lesson) {
     constexpr u32 MS = 20'000;
     const u32 taught = s_taught.Get(player.sheet.notes);
     if (taught >> lesson & 1) return;
     s_taught.Set(player.sheet.notes, {taught | 1u << lesson});
-    ShowHint(player, LESSONS + lesson, LESSONS + lesson, MS);
+    CText gamepad;
+    if (lesson != LESSON_FLAGS) gamepad.Add(TEXT_GAMEPAD_LESSON + lesson);
+    ShowHint(player, TEXT_LESSON + lesson, TEXT_LESSON + lesson, MS, HINT_PLAIN, gamepad);
 }
 
 // A popup needs the game's view, which the client makes when it has its character.

@@ -99,8 +99,9 @@ void Refuse(const Player& player, const CText& why) {
     SayLine(player, COMM_ERROR, why);
 }
 
-void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms, u32 look) {
+void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms, u32 look, const CText& textGamepad) {
     CharMsgHint hint{.itemCode = hintId, .ms = ms, .hint = look};
     text.CopyTo(hint.text);
+    textGamepad.CopyTo(hint.textGamepad);
     player.session->Say(hint);
 }

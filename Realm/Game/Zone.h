@@ -164,7 +164,8 @@ void Refuse(const Player& player, const CText& why);       // on his screen
 
 constexpr u32 HINT_PLAIN = 18;  // without a picture
 // In a window of its own, until he closes it or for so many milliseconds.
-void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms = 0, u32 look = HINT_PLAIN);
+void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms = 0, u32 look = HINT_PLAIN,
+              const CText& textGamepad = {});  // nothing: the same
 
 // For messages that only count from a player who stands in his map: GameReceive<OnWalk>() with
 // void OnWalk(Player& player, const CharAskMove& wish).

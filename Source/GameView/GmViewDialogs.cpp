@@ -324,14 +324,14 @@ void ShowHotkey(FrameId id, u32 command) {
     if (command != CONST_KEY_TERM) UiInputShowHotkey(id, command);
 }
 
-FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam) {
+FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam, bool takesGamepad) {
     const FloatingDialog& row = s_floatingDialogs[dialog];
     const FrameId id = FrameCreate(view, row.styles, DialogGetCode(dialog), row.proc, createParam, row.name);
     if (!FrameIsValid(id)) return 0;  // it had nothing to show
     FrameSetGamepadFlags(id, FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_SCOPE, 0);
     if (g_gmView.hideMasks[DialogGetCode(dialog)])
         FrameShow(id, false);
-    else if (!(row.flags & NO_GAMEPAD_FOCUS))
+    else if (takesGamepad)
         FrameGamepadEnable(id);
 
     const bool canPin = row.pref == PREF_WINDOWS || PrefGetFlag(PREF_FLAG_DIALOG_PINNING);
@@ -345,20 +345,21 @@ FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam) {
     return id;
 }
 
-FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool recreate) {
+FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool recreate, bool isAsked = true) {
     ASSERT(dialog < arrsize(s_floatingDialogs));
     const FloatingDialog& row = s_floatingDialogs[dialog];
+    const bool takesGamepad = isAsked && !(row.flags & NO_GAMEPAD_FOCUS);
     if (!row.proc) return 0;
     if (row.flags & REMEMBERED) PrefSetWindowVisible(row.pref, show);
     if (const FrameId existing = DialogGetFrame(view, dialog)) {
         if (show && !recreate) {
             FrameActivate(existing);
-            if (!(row.flags & NO_GAMEPAD_FOCUS)) FrameGamepadEnable(existing);
+            if (takesGamepad) FrameGamepadEnable(existing);
             return existing;
         }
         FrameDestroy(existing);
     }
-    return show ? CreateDialog(view, dialog, createParam) : 0;
+    return show ? CreateDialog(view, dialog, createParam, takesGamepad) : 0;
 }
 
 }  // namespace
@@ -371,6 +372,10 @@ FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam) 
     const bool withBags = dialog == DLG_INVENTORY && GcPlatformIsSteamDeck();
     if (withBags) Show(view, DLG_INV_AGGREGATE, show, {}, true);
     return Show(view, dialog, show, createParam, withBags || createParam);
+}
+
+FrameId DialogShowBeside(FrameId view, u32 dialog) {
+    return Show(view, dialog, true, {}, false, false);
 }
 
 FrameId DialogToggle(FrameId view, u32 dialog, FrameParam createParam) {

@@ -87,7 +87,7 @@ void OnPickedUp(const GmViewMsg& msg) {
     if (MissionCliGetMapWorld() == FIRST_WORLD) {
         if (!ItemCliValidate(itemId)) return;
         if (const u32 type = ItemCliGetData(itemId)->type; type == ITEM_TYPE_BUNDLE || type == TYPE_COINS) return;
-        FrameSendMsg(DialogShow(msg.view, DLG_INVENTORY, true), INV_MSG_OPEN_BAG, 0);
+        FrameSendMsg(DialogShowBeside(msg.view, DLG_INVENTORY), INV_MSG_OPEN_BAG, 0);
     }
     PrefSetFlag(PREF_FLAG_PICKUP_OPENS_INVENTORY, false);
 }

@@ -261,7 +261,7 @@ void OnStatChanged(const GmViewMsg& msg) {
     constexpr u32 MAP_TRAINING_ISLE = 212;
     if (MissionCliGetMapFlags() & MISSION_TEAMS || MissionCliGetMapId() == MAP_TRAINING_ISLE) return;
     if (msg.param.Value() == CHAR_STAT_LEVEL && CharCliGetStat(CHAR_STAT_LEVEL) == 2)
-        DialogShow(msg.view, DLG_DECK_BUILDER, true);
+        DialogShowBeside(msg.view, DLG_DECK_BUILDER);
 }
 
 // ---- Templates ----

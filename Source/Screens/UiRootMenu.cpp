@@ -73,9 +73,7 @@ void OpenGameMenu(FrameId rootId) {
     if (state == UI_STATE_ACCOUNT || state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_LOADING ||
         state == UI_STATE_GAME_LEAVING || FrameGetChild(rootId, UI_ROOT_GAME_MENU))
         return;
-    const FrameId id =
-        FrameCreate(rootId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, UI_ROOT_GAME_MENU, UiCtlProc<CGameMenu>, state);
-    FrameGamepadEnable(id);
+    FrameCreate(rootId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, UI_ROOT_GAME_MENU, UiCtlProc<CGameMenu>, state);
 }
 
 void CloseChild(FrameId rootId, i32 childCode) {

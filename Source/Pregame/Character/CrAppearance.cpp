@@ -45,6 +45,7 @@ public:
 
 private:
     void OnFrameCreate(FrameParam createParam) override {
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         m_view = createParam.Value();
         m_model->AddRef();
         UiCharModelLightsAcquire();
@@ -129,6 +130,7 @@ class CPicker : public CUiCtl {
     static constexpr f32 OPEN_SECONDS = 0.5f, PANEL_CLOSED = 0.5f;
 
     void OnFrameCreate(FrameParam createParam) override {
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE, 0);  // closed it shows no heads
         m_create = *createParam.As<const PickerCreate>();
         FrameSetOpacity(UiCreatePassive(m_frameId, FRAME_STYLE_FILL, CHILD_PANEL, UiCtlProc<CPickerPanel>),
                         PANEL_CLOSED);

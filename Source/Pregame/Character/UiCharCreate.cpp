@@ -171,10 +171,11 @@ private:
 
     void ApplyState() {
         const u32 state = m_context->GetState();
+        const bool hasMouse = !GcPlatformIsSteamDeck() && !FrameIsGamepadActive();
         for (i32 code = 0; code < CHILDREN; ++code) {
             const Part& child = s_children[code];
             FrameId id = Child(code);
-            const bool isWanted = child.states >> state & 1 && (code != CHILD_CAMERA_HELP || !GcPlatformIsSteamDeck());
+            const bool isWanted = child.states >> state & 1 && (code != CHILD_CAMERA_HELP || hasMouse);
             if (!id && !isWanted) continue;
             if (!id) id = CreateChild(code);
             FrameShow(id, isWanted);

@@ -6,6 +6,7 @@
 #include "Frame/Controls/CtlText.h"
 #include "Graphics/GrFont.h"
 #include "Text/ConstFont.h"
+#include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiArt.h"
 
@@ -64,6 +65,9 @@ u32 UiCtlBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_CLASS_UNREGISTER:
             HandleCloseSafe(std::exchange(s_btnCheckImageList, {}));
             return 0;
+        case FRAME_MSG_CREATE:  // a gamepad sends it in place of Escape
+            if (hdr->styles & CTL_BTN_STYLE_KEY_9) FrameRegisterKey(hdr->frameId, CONST_KEY_CLOSE, 0);
+            break;
         case FRAME_MSG_DRAW_PART: {
             const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
             if (part.part > CTL_BTN_PART_BOX) break;

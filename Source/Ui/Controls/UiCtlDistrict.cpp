@@ -197,8 +197,9 @@ private:
         ASSERT(!Child(CHILD_SELECTION_DIALOG));
         SetWaits(m_waits | WAIT_DIALOG);
         SetTarget({m_current.mapId, m_current.territory, m_current.language, 0});
-        Center(FrameCreate(m_frameId, FRAME_STYLE_MODAL | (Travels() ? UI_DISTRICT_DLG_STYLE_TRAVELS : 0),
-                           CHILD_SELECTION_DIALOG, UiCtlDistrictDlgProc, &m_target, u"DlgDistrict"));
+        FrameCreate(m_frameId, FRAME_STYLE_MODAL | (Travels() ? UI_DISTRICT_DLG_STYLE_TRAVELS : 0),
+                    CHILD_SELECTION_DIALOG, UiCtlDistrictDlgProc, &m_target, u"DlgDistrict");
+        FrameSetForm(m_frameId, u"UiCtlDistrict");
     }
 
     void Ask() {
@@ -208,12 +209,7 @@ private:
         FrameSubclass(id, UiCtlDlgProc);
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
-        Center(id);
-    }
-
-    void Center(FrameId dialogId) const {
         FrameSetForm(m_frameId, u"UiCtlDistrict");
-        FrameGamepadEnable(dialogId);
     }
 
     void Go() {

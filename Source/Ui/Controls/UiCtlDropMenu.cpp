@@ -34,7 +34,7 @@ class CDropMenu : public CUiCtl {
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CTL_BUTTON) {
-            if (notify.notifyId == UI_MENU_BTN_NOTIFY_DOWN) OnPress(*notify.param.As<const FrameMsgMouse>());
+            if (notify.notifyId == UI_MENU_BTN_NOTIFY_DOWN) OnPress();
             if (notify.notifyId == UI_MENU_BTN_NOTIFY_UP) Close();
         } else if (notify.notifyId == FRAME_NOTIFY_DESTROY) {
             if (FrameIsDestroying(m_frameId)) return;
@@ -54,25 +54,21 @@ class CDropMenu : public CUiCtl {
         Unsubscribe({FRAME_MSG_RENDER_BEGIN});
     }
 
-    void OnPress(const FrameMsgMouse& mouse) const {
+    void OnPress() const {
         if (m_hasJustClosed) return Send(CTL_BUTTON, UI_MENU_BTN_MSG_SET_DOWN, false);
         ASSERT(!Child(CTL_LIST_ENTRIES));
-        constexpr u32 GAMEPAD_POINTER = 2;
-        const bool isGamepad = mouse.flags & GAMEPAD_POINTER;
         const FrameId listId =
             FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL | CTL_FRAME_LIST_STYLE_FIT_WIDTH,
                         CTL_LIST_ENTRIES, CtlFrameListProc);
         FrameSubclass(listId, UiCtlTipProc);
         FrameSetRectAnchored(listId, {}, {}, FRAME_ANCHOR_LEFT | FRAME_ANCHOR_TOP);
-        FrameNotify(m_frameId, UI_DROP_MENU_NOTIFY_FILL);
-        if (!isGamepad || !FrameIsValid(listId)) return;
         FrameSetGamepadFlags(listId, FRAME_GAMEPAD_NAVIGABLE, 0);
-        FrameGamepadEnable(listId);
+        FrameNotify(m_frameId, UI_DROP_MENU_NOTIFY_FILL);
     }
     void Open() const {
         if (Child(CTL_LIST_ENTRIES) || !FrameIsEffectivelyEnabled(m_frameId)) return;
         FrameSendMsg(m_buttonId, UI_MENU_BTN_MSG_SET_DOWN, true);
-        OnPress({});
+        OnPress();
     }
     void Close() const { UiDestroyChild(m_frameId, CTL_LIST_ENTRIES); }
 

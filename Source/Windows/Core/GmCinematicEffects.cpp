@@ -47,10 +47,6 @@ public:
     static constexpr u32 STYLES = CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9;
 
 private:
-    void OnFrameCreate(FrameParam) override { FrameRegisterKey(m_frameId, CONST_KEY_CLOSE, 0); }
-    void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key == CONST_KEY_CLOSE) CtlBtnClick(m_frameId);
-    }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         const f32 side = 1.25f * draw.size.height, bottom = (draw.size.height - side) / 2;
         if (UiIsLayer(draw, FRAME_BOX_LAYER) && FrameIsGamepadActive())

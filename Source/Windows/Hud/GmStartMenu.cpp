@@ -296,10 +296,8 @@ private:
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_UNCHECKED) FrameDestroy(GetPopup());
         if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED) return;
-        const FrameId popupId =
-            FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL | FRAME_STYLE_PARENT_LAYOUT, 0,
-                        UiCtlProc<CGmStartMenuPopup>);
-        FrameGamepadEnable(popupId);
+        FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL | FRAME_STYLE_PARENT_LAYOUT, 0,
+                    UiCtlProc<CGmStartMenuPopup>);
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {

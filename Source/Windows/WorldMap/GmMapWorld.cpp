@@ -208,7 +208,7 @@ void CMapWorld::CreateArrow() const {
 }
 
 void CMapWorld::CreateTitle() const {
-    constexpr u32 TEXT_YOU_ARE_IN = 688, TEXT_OBSERVING = 689, TEXT_INSTRUCTIONS = 698;
+    constexpr u32 TEXT_YOU_ARE_IN = 688, TEXT_OBSERVING = 689, TEXT_INSTRUCTIONS = 698, TEXT_FOR_GAMEPADS = 62327;
     constexpr i32 TEXT_STYLE = 8;
     TArray<char16_t> title;
     if (MissionCliIsObserver())
@@ -217,7 +217,7 @@ void CMapWorld::CreateTitle() const {
         TextEncodeIdArgsToBuffer(title, TEXT_YOU_ARE_IN,
                                  {{TEXT_CODED1, TextEncodeId(ConstMissionGetData(MissionCliGetMapId()).name)}});
     TextAppendIdToBuffer(title, TEXT_LINE_BREAK);
-    TextAppendIdToBuffer(title, TEXT_INSTRUCTIONS);
+    TextAppendIdToBuffer(title, FrameIsGamepadActive() ? TEXT_FOR_GAMEPADS : TEXT_INSTRUCTIONS);
     const FrameId id = FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | FRAME_STYLE_PARENT_LAYOUT, WORLD_MAP_CHILD_TITLE,
                                    CtlTextProc, title.Data());
     FrameSubclass(id, UiCtlTipProc);
