@@ -46,7 +46,8 @@ struct Search {
 // False when the direction doesn't lead to the frame.
 bool GamepadScoreCandidate(Search* search, Frame* frame) {
     const Rect4f& rect = frame->m_outerRect;
-    if (LiesIn(search->originRect, rect) && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return false;
+    const bool isAround = LiesIn(search->originRect, rect);
+    if (isAround && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return false;
     // To what lies inside the origin the way begins at the pointer.
     const bool inside = LiesIn(rect, search->originRect) && rect != search->originRect;
     const DirectedRect from = Directed(inside ? search->pointerRect : search->originRect, search->flickDir);
@@ -54,8 +55,14 @@ bool GamepadScoreCandidate(Search* search, Frame* frame) {
     const DirectedRect to = Directed(rect, search->flickDir);
     const f32 margin = frame->m_gamepadMargin;
 
+    const f32 extent = measure.along.high - measure.along.low;
     f32 distance = to.along.low - from.along.high - margin;
-    if (distance < 0 && -distance > MAX_BEHIND * (measure.along.high - measure.along.low)) return false;
+    if (isAround) {  // behind all others, and only if there is more of it on that side
+        distance = to.along.high - from.along.high;
+        if (distance <= extent) return false;
+    } else if (-distance > MAX_BEHIND * extent) {
+        return false;
+    }
     distance = std::max(distance, 0.0f);
     const Span& across = measure.across;
     const f32 overlap =

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr u32 ACCEPT = 1, CANCEL = 2, LEFT = 14, RIGHT = 16, OTHER = 5;
+constexpr u32 ACCEPT = 1, CANCEL = 2, DOWN = 13, LEFT = 14, UP = 15, RIGHT = 16, OTHER = 5;
 
 struct Pad {
     explicit Pad(CFrameScene& scene) : scene(scene) {}
@@ -67,6 +67,19 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Tick();
          },
          "a.hover- b.hover+ b.hover- c.hover+ c.hover- b.hover+"},
+        {"to what lies around it, where no other control is",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             FrameSetLayer(s.Add("cards", "root", {0, 90, 600, 600}), -1);
+             FrameSetGamepadFlags(s.Id("cards"), FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SELF_NAVIGATE, 0);
+         },
+         [](CFrameScene& s) {
+             for (const u32 direction : {RIGHT, DOWN, UP}) {
+                 Pad(s).Press(direction);
+                 s.Tick();
+             }
+         },
+         "a.hover- b.hover+ b.hover- cards.hover+"},
         {"a click", ThreeButtons, [](CFrameScene& s) { Pad(s).Press(ACCEPT); }, "a.down0 a.up0"},
         {"a flick jumps", ThreeButtons,
          [](CFrameScene& s) {
