@@ -109,12 +109,20 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Click(225, 125);
          },
          "| a.hover- b.hover+ b.down0 b.up0"},
-        {"cancel closes a menu",
+        {"into a menu and back, and into a dialog", ThreeButtons,
          [](CFrameScene& s) {
-             ThreeButtons(s);
-             s.Add("menu", "a", {0, 0, 10, 10}, FRAME_STYLE_EPHEMERAL);
+             FrameSetGamepadFlags(s.Add("menu", "a", {300, 0, 310, 10}, FRAME_STYLE_EPHEMERAL), FRAME_GAMEPAD_NAVIGABLE,
+                                  0);
+             s.Tick();
+             s.Tick();
+             Pad(s).Press(CANCEL);
+             s.Tick();
+             FrameSetGamepadFlags(s.Add("dialog", "", {700, 700, 800, 800}, FRAME_STYLE_MODAL), FRAME_GAMEPAD_NAVIGABLE,
+                                  0);
+             s.Tick();
+             s.Tick();
          },
-         [](CFrameScene& s) { Pad(s).Press(CANCEL); }, "menu.destroy"},
+         "a.hover- menu.hover+ menu.destroy a.hover+ a.hover- dialog.hover+"},
     };
     RunFrameCases(cases);
 }

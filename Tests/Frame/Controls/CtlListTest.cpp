@@ -355,6 +355,30 @@ TEST(CtlDropList, IsChosenFrom) {
     }
 }
 
+TEST(CtlDropList, IsChosenFromWithAGamepad) {
+    constexpr u32 ACCEPT = 1, DOWN = 13, UP = 15;
+    CCtlScene scene;
+    FrameGamepadSupportEnable();
+    GamepadSetPointerImage(u"pointer", {20, 20}, {-10, -10}, 8);
+    const FrameId id = scene.Make(CtlDropListProc, 0, {0, 500, 100, 520}, u"=amber\0=beige\0=black\0");
+    scene.Tick(3000);  // the mouse has rested
+    FrameGamepadEnable(id);
+    const auto press = [&](u32 button) {
+        GamepadOnButtonDownEvent({0, button});
+        scene.Tick();
+        scene.Tick();
+        GamepadOnButtonUpEvent({0, button});
+        scene.Tick();
+    };
+    press(DOWN);
+    GamepadMovePointer({50, 510});
+    scene.Tick();
+    for (const u32 button : {ACCEPT, DOWN, DOWN, DOWN, UP, ACCEPT})
+        press(button);
+    EXPECT_EQ(scene.Told(), "9 7(1) 8");
+    FrameSetGamepadMode(false, -1);
+}
+
 TEST(CtlDropList, MayBeChangedAsItCloses) {
     CCtlScene scene;
     const FrameId id = scene.Make(CtlDropListProc, 0, {0, 500, 100, 520}, u"=none\0=red\0");
