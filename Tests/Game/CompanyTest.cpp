@@ -528,7 +528,7 @@ private:
         client.Use();
         const Knowledge played = KnowOwn();
         client.ComeBack(FindKey(client, true));
-        Pass(1000);  // heroes bring their beasts
+        Pass(50);  // heroes bring their beasts
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
