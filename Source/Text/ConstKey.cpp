@@ -9,7 +9,7 @@
 
 static_assert(CONST_KEY_TERM <= CONST_KEY_CYCLE_TARGETS, "two commands have the same number");
 static_assert(TEXT_COMMANDS + CONST_KEY_END - CONST_KEY_FIRST <= TEXT_COMMAND_DESCRIPTIONS &&
-                  TEXT_COMMAND_DESCRIPTIONS + CONST_KEY_TERM - CONST_KEY_FIRST <= TEXT_PROFESSIONS,
+                  TEXT_COMMAND_DESCRIPTIONS + CONST_KEY_TERM - CONST_KEY_FIRST <= TEXT_CHAPTERS,
               "no room for the texts of a further command: in TextId.h, move the block behind them");
 
 namespace {
