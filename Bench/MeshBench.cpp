@@ -102,7 +102,7 @@ struct Triangle {
         MathBarycentric(a, b, c, p, &u, &v);
         const bool isInside = u >= 0 && v >= 0 && u + v <= 1;
         const Coord3f way = p - (isInside ? a + (b - a) * u + (c - a) * v : MathTriangleNearestEdgePoint(p, a, b, c));
-        return std::sqrt(MathDot(way, way));
+        return MathLength(way);
     }
 };
 
@@ -112,7 +112,7 @@ std::vector<Triangle> GetTriangles(const Mesh& mesh, const std::vector<u16>& ind
         Triangle t = {mesh.vertices[indices[i]], mesh.vertices[indices[i + 1]], mesh.vertices[indices[i + 2]], {}, 0};
         t.middle = (t.a + t.b + t.c) * (1 / 3.0f);
         for (const Coord3f& corner : {t.a, t.b, t.c})
-            t.radius = std::max(t.radius, std::sqrt(MathDot(corner - t.middle, corner - t.middle)));
+            t.radius = std::max(t.radius, MathLength(corner - t.middle));
         triangles.push_back(t);
     }
     return triangles;

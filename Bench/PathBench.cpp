@@ -78,10 +78,6 @@ std::vector<f64> Measure(F find) {
     return {static_cast<f64>(end - start) / PLAT_COUNTER_FREQUENCY / ways, length / ways};
 }
 
-f32 GetLength(Coord2f step) {
-    return std::sqrt(MathDot(step, step));
-}
-
 std::vector<f64> FindOurs() {
     OpenValley();
     return Measure([](const MapPoint& from, const MapPoint& to) {
@@ -91,7 +87,7 @@ std::vector<f64> FindOurs() {
         Coord2f at = {from.x, from.y};
         for (u32 i = 0; i < count; ++i) {
             const Coord2f next = {corners[i].x, corners[i].y};
-            length += GetLength(next - at);
+            length += MathLength(next - at);
             at = next;
         }
         return length;
@@ -163,7 +159,7 @@ std::vector<f64> FindDetour() {
         query.findStraightPath(places[0], places[1], way, polyCount, corners[0], nullptr, nullptr, &count, CORNERS);
         f32 length = 0;
         for (int i = 1; i < count; ++i)
-            length += GetLength({corners[i][0] - corners[i - 1][0], corners[i][2] - corners[i - 1][2]});
+            length += MathLength({corners[i][0] - corners[i - 1][0], corners[i][2] - corners[i - 1][2]});
         return length;
     });
 }

@@ -57,7 +57,7 @@ void ShapeTube(StoredMesh* mesh, std::span<const ShapeRing> rings, u32 sides, f3
     std::vector<f32> lengths{0};
     for (u32 i = 1; i < rings.size(); ++i) {
         const Coord3f way = rings[i].middle - rings[i - 1].middle;
-        lengths.push_back(lengths.back() + std::sqrt(MathDot(way, way)));
+        lengths.push_back(lengths.back() + MathLength(way));
     }
     const f32 around = 2 * MATH_PI * rings[0].radius / aroundTimes;
     // One direction aside for all rings, so that the tube isn't twisted.

@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "Base/Types.h"
 
 // Points, sizes, rectangles and colours. Which way y grows is said where a value is used: pictures
@@ -66,6 +68,10 @@ constexpr f32 MathDot(const Coord2f& a, const Coord2f& b) {
 }
 constexpr f32 MathDot(const Coord3f& a, const Coord3f& b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+template <class V>
+f32 MathLength(const V& v) {
+    return std::sqrt(MathDot(v, v));
 }
 constexpr Coord3f MathCross(const Coord3f& a, const Coord3f& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};

@@ -32,7 +32,7 @@ bool CGridLineWalker::StartRay(Coord2f start, Coord2f direction, const Rect4f& c
 bool CGridLineWalker::StartSegment(Coord2f start, Coord2f end) {
     const Coord2f delta = end - start;
     m_position = start;
-    m_remaining = std::sqrt(MathDot(delta, delta));
+    m_remaining = MathLength(delta);
     m_direction = m_remaining > 0 ? delta * (1 / m_remaining) : Coord2f{};
     return Locate();
 }

@@ -348,7 +348,7 @@ bool GamepadNavigate(u32 flickDir) {
 // A push of the stick from rest and back within a short time is a flick: it jumps, where a longer push glides.
 bool GamepadFlickUpdate(f32 seconds, Coord2f stick, u32* flickDir) {
     Flick& flick = s_flick;
-    const f32 length = std::sqrt(MathDot(stick, stick));
+    const f32 length = MathLength(stick);
     flick.magnitude += (length - flick.magnitude) * std::min(55 * seconds, 1.0f);
     const bool active = flick.magnitude >= 0.01f;
     const bool above = flick.magnitude >= s_flickThreshold;

@@ -48,7 +48,7 @@ void OnShake(const GmViewMsg& msg) {
 
 void JitterFromAfar(f32 amplitude, f32 seconds, const Coord3f& way) {
     constexpr f32 LOSS = 0.0032f;  // for each unit
-    const f32 felt = amplitude - std::sqrt(MathDot(way, way)) * LOSS;
+    const f32 felt = amplitude - MathLength(way) * LOSS;
     if (felt > 0) GmCamSetJitter(felt, seconds);
 }
 

@@ -93,7 +93,7 @@ void CGrCloth::KeepLengths(const TArray<ClothEdge>& edges) {
     for (const ClothEdge& edge : edges) {
         Coord3f &a = m_now.Data()[edge.a], &b = m_now.Data()[edge.b];
         const Coord3f way = b - a;
-        const f32 length = std::sqrt(MathDot(way, way));
+        const f32 length = MathLength(way);
         if (length < MIN_LENGTH) continue;
         const bool isALocked = edge.a < m_lockCount, isBLocked = edge.b < m_lockCount;
         const Coord3f excess = way * ((length - edge.length) / length * (isALocked || isBLocked ? 1.0f : 0.5f));
@@ -116,7 +116,7 @@ void CGrCloth::KeepOut(const CGrModel& model, u32 count) {
                 continue;
             }
             const Coord3f way = vertex - MathClosestPointOnSegment(vertex, start, start + shape);
-            const f32 distance = std::sqrt(MathDot(way, way));
+            const f32 distance = MathLength(way);
             if (distance < radius && distance > MIN_LENGTH) vertex += way * (radius / distance - 1);
         }
     }

@@ -184,7 +184,7 @@ Vertex* CGrLightning::WriteVertices(Vertex* vertex, const LightningBolt& bolt, c
                                     const Coord3f& eye, bool halfColor) const {
     const u32 sections = m_params.numSegments + 1;
     const Coord3f way = bolt.end - bolt.start;
-    const f32 length = std::sqrt(MathDot(way, way));
+    const f32 length = MathLength(way);
     const Coord3f d = MathNormalize(way);
     const Coord3f side = MathCross(eye - bolt.start, d);
     const Coord3f edge = MathDot(side, side) > 0 ? MathNormalizeFast(side) * m_params.halfWidth : Coord3f{};

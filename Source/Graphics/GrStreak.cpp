@@ -88,7 +88,7 @@ void CStreakEmitter::Update(f32 seconds, const Coord3f& a, const Coord3f& veloci
     }
     if (m_count > 1) --m_count;  // the edge itself, where it was at the last update
     const Coord3f way = a - m_edgeA.last;
-    const f32 step = m_flags & GR_STREAK_BY_DISTANCE ? std::sqrt(MathDot(way, way)) : seconds;
+    const f32 step = m_flags & GR_STREAK_BY_DISTANCE ? MathLength(way) : seconds;
     const f32 fade = step / m_lifeTime;
 
     // The last one that fades away stays: there the ribbon ends.

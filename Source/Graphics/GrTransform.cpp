@@ -252,7 +252,7 @@ void GrTransformStrip(EGrTransform transform, u32 stripFlags) {
     if (stripFlags & GR_STRIP_TRANSLATION) SetColumn(current, 3, {});
     for (u32 column = 0; column < 3; ++column) {
         const Coord3f axis = Column(current, column);
-        const f32 length = std::sqrt(MathDot(axis, axis));
+        const f32 length = MathLength(axis);
         if (stripFlags & GR_STRIP_ROTATION) {
             Coord3f straight;
             (column == 0   ? straight.x
@@ -268,7 +268,7 @@ void GrTransformStrip(EGrTransform transform, u32 stripFlags) {
 }
 
 void GrTransformLookAt(EGrTransform transform, const Coord3f& eye, const Coord3f& target, const Coord3f& up) {
-    ASSERT(std::fabs(std::sqrt(MathDot(up, up)) - 1) <= 0.01f);
+    ASSERT(std::fabs(MathLength(up) - 1) <= 0.01f);
     const Coord3f z = MathNormalize(target - eye);
     const Coord3f x = MathNormalize(MathCross(up, z));
     const Coord3f y = MathCross(z, x);

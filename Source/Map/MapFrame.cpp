@@ -32,10 +32,6 @@ enum EReflection : u32 {  // how much of the world the water shows
     REFLECT_ALL = 3,  // whatever the map wants
 };
 
-f32 Length(const Coord3f& v) {
-    return std::sqrt(MathDot(v, v));
-}
-
 void LoadLookAt(const Coord3f& eye, const Coord3f& target, const Coord3f& up) {
     GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
     GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, up);
@@ -56,7 +52,7 @@ void UpdateVisibility(CMap& map, const Coord3f& eye, bool* isChanged) {
 }
 
 void UpdateListener(const CMap& map, const Coord3f& eye, const Coord3f& target, const Coord3f& direction) {
-    const f32 distance = std::min(Length(target - eye), LISTENER_RANGE);
+    const f32 distance = std::min(MathLength(target - eye), LISTENER_RANGE);
     SndSetListener(map.isCinematic ? eye : target - direction * distance, direction);
     SndUpdate();
 }
@@ -75,7 +71,7 @@ bool MapHidesTarget(const Circle2f& circle, std::span<const HGrModel> models, co
     return std::ranges::any_of(ASIDE, [&](f32 aside) {
         const Coord3f line = way + side * aside, direction = MathNormalize(line);
         return std::ranges::any_of(models, [&](HGrModel model) {
-            f32 distance = Length(line);
+            f32 distance = MathLength(line);
             return GrModelIntersectRay(model, start, direction, 0, &distance);
         });
     });

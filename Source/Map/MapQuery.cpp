@@ -21,9 +21,6 @@ constexpr u32 DISTANCE_POINTS = 20;
 constexpr f32 DISTANCE_SLACK = 500;
 constexpr Coord3f UP = {0, 0, -1};
 
-f32 Length(Coord2f v) {
-    return std::sqrt(MathDot(v, v));
-}
 Coord2f At(const MapPoint& point) {
     return {point.x, point.y};
 }
@@ -158,7 +155,7 @@ bool MapQueryTerrainLine(Coord2f from, Coord2f to, TArray<Coord3f>* points) {
 
 f32 MapPathDistance(const MapPoint& a, const MapPoint& b, f32 cap, bool straight) {
     const MapPoint &from = IsFirst(a, b) ? a : b, &to = IsFirst(a, b) ? b : a;
-    const f32 distance = Length(At(to) - At(from));
+    const f32 distance = MathLength(At(to) - At(from));
     if (straight || (from.plane == to.plane && distance <= 1)) return std::min(distance, cap + 1);
 
     PathPoint points[DISTANCE_POINTS];
@@ -167,7 +164,7 @@ f32 MapPathDistance(const MapPoint& a, const MapPoint& b, f32 cap, bool straight
     f32 sum = 0;
     Coord2f last = At(from);
     for (const PathPoint& point : std::span(points, count)) {
-        sum += Length(At(point) - last);
+        sum += MathLength(At(point) - last);
         last = At(point);
     }
     return std::min(sum, cap + 1);
@@ -186,12 +183,12 @@ u32 MapFindPath(const MapPoint& start, const MapPoint& goal, f32 range, std::spa
     if (PeHasMesh(*map.pathEngine)) return PeFindPath(*map.pathEngine, start, goal, false, points);
 
     // Most ways are free, and a straight walk costs less than a search.
-    const f32 length = Length(way);
+    const f32 length = MathLength(way);
     u32 count =
         PathFindDirection(*map.path, start, way * (1 / length), length + REACH_SLACK, PATH_WALK_STRAIGHT, points);
     if (count) {
         const PathPoint& last = points[count - 1];
-        if (Length(At(last) - At(start)) >= length && last.map == goal.plane &&
+        if (MathLength(At(last) - At(start)) >= length && last.map == goal.plane &&
             PathIsPointFree(*map.path, map.params.rect, goal)) {
             points[count - 1] = {goal.x, goal.y, goal.plane, last.trapezoid};
             while (count > 1 && At(points[count - 2]) == At(goal)) {
@@ -209,7 +206,7 @@ u32 MapFindPathAlongDirection(const MapPoint& start, Coord2f movement, u32 flags
     ASSERT(!points.empty());
     CMap& map = *MapGet();
     if (PeHasMesh(*map.pathEngine)) return PeFindDirection(*map.pathEngine, At(start), movement, flags, points);
-    const f32 length = Length(movement);
+    const f32 length = MathLength(movement);
     if (!(length > 0)) {
         points[0] = {start.x, start.y, start.plane, nullptr};
         return 1;

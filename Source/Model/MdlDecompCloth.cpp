@@ -249,7 +249,7 @@ void MdlDecompClothEdges(u32 vertexSize, const u8* vertices, std::span<const u16
         const u16 low = std::min(a, b), high = std::max(a, b);
         if (high < lockCount || !found.insert(u32{high} << 16 | low).second) return;
         const Coord3f way = getPosition(high) - getPosition(low);
-        const f32 restLength = std::sqrt(MathDot(way, way));
+        const f32 restLength = MathLength(way);
         if (!(restLength > MIN_REST_LENGTH)) return;
         pairs->Add(low);
         pairs->Add(high);

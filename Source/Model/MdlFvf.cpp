@@ -68,5 +68,5 @@ bool ModelFvfTexCoordsEqual(u32 fvf, u32 endOffset, const void* a, const void* b
 
 f32 ModelTriangleArea(const Coord3f& a, const Coord3f& b, const Coord3f& c) {
     const Coord3f cross = MathCross(b - a, c - a);
-    return std::sqrt(MathDot(cross, cross)) * 0.5f;
+    return MathLength(cross) * 0.5f;
 }

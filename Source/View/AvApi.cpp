@@ -188,7 +188,7 @@ Coord2f AvGetCameraDir2() {
 }
 f32 AvGetCameraDistance(const Coord3f& point) {
     const Coord3f way = point - s_camera.eye;
-    return std::sqrt(MathDot(way, way));
+    return MathLength(way);
 }
 
 // ---- Any view ----

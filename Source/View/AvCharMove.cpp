@@ -31,7 +31,7 @@ constexpr u8 WALK[DIRECTIONS] = {17, 17, 17, 20, 18, 19, 17, 17};
 u32 GetDirection(Coord2f facing, Coord2f velocity) {
     constexpr f32 STRAIGHT = 0.92388f,
                   SIDEWAYS = 0.382683f;  // cosines of an eighth, and of three eighths, of a half turn
-    const f32 dot = MathDot(facing, velocity) / std::sqrt(MathDot(velocity, velocity));
+    const f32 dot = MathDot(facing, velocity) / MathLength(velocity);
     if (dot > STRAIGHT) return 0;
     if (dot < -STRAIGHT) return 4;
     const bool isLeft = MathCross(facing, velocity) >= 0;

@@ -43,7 +43,7 @@ bool HidesOwnFigure(std::span<const HGrModel> models) {
     return std::ranges::any_of(models, [&](HGrModel model) {
         return std::ranges::any_of(PARTS, [&](f32 part) {
             const Coord3f way = own->GetPosition() - Coord3f{0, 0, own->GetHeight() * part} - eye;
-            f32 distance = std::sqrt(MathDot(way, way));
+            f32 distance = MathLength(way);
             return GrModelIntersectRay(model, eye, MathNormalize(way), 0, &distance);
         });
     });

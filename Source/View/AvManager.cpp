@@ -306,8 +306,7 @@ static CAvAgent* FindThingBehind(CAvAgent* friendly, u32 filterMask, const Coord
     CAvAgent* found = friendly;
     f32 nearest = distance + BEHIND;
     for (CAvAgent* view : State().views)
-        if (view && ManagerIsVisible(view) && Matches(view, things) &&
-            view->HitTest(start, direction, &nearest))
+        if (view && ManagerIsVisible(view) && Matches(view, things) && view->HitTest(start, direction, &nearest))
             found = view;
     return found;
 }
@@ -323,7 +322,7 @@ CAvAgent* ManagerPick(u32 filterMask, Coord2f screenPoint) {
     f32 nearest = NEAREST;
     if (const CAvAgent* viewAgent = ManagerFindAgent(state.viewAgent)) {
         const Coord3f way = viewAgent->GetPosition() - start;
-        nearest = std::sqrt(MathDot(way, way)) * 0.9f;
+        nearest = MathLength(way) * 0.9f;
     }
     UpdateCursorViews(filterMask, start, direction, length);
 
@@ -494,7 +493,7 @@ static bool GetScore(CAvAgent* view, f32* score) {
     if (!view->MatchFilter(cycle.mask, &weight)) return false;
     const Coord2f way = Coord2f{view->GetPosition().x, view->GetPosition().y} - cycle.focus;
     const f32 angle = std::abs(MathWrapAngle(std::atan2(way.y, way.x) - cycle.heading));
-    *score = angle * 10 / MATH_PI + std::sqrt(MathDot(way, way)) + 750 * weight;
+    *score = angle * 10 / MATH_PI + MathLength(way) + 750 * weight;
     return *score <= SCORE_MAX;
 }
 

@@ -67,7 +67,7 @@ void MannequinSetPlacement(u32 index, const Coord3f& position, Coord2f facing) {
 void MannequinRender(const Coord3f& eye, f32 seconds, ModelList* models) {
     for (Mannequin& mannequin : s_mannequins) {
         const Coord3f way = mannequin.position - eye;
-        const f32 distance = std::sqrt(MathDot(way, way));
+        const f32 distance = MathLength(way);
         if (!mannequin.model || distance >= AV_VIEW_DISTANCE) continue;
         if (!mannequin.shadow) mannequin.shadow = AvShadowCreate(mannequin.model, mannequin.position, false);
         AvShadowUpdate(mannequin.shadow, {.model = mannequin.model,

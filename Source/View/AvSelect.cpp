@@ -121,7 +121,7 @@ void ScoreProximity(u32 filterMask, Candidate* best) {
     ManagerEnumAgents(filterMask, &agents);
     for (const u32 id : agents) {
         const Coord3f way = ManagerFindAgent(id)->GetPosition() - focus;
-        const f32 distance = std::sqrt(MathDot(way, way));
+        const f32 distance = MathLength(way);
         if (distance > NEAR_DISTANCE) continue;
         const f32 a = (NEAR_DISTANCE - distance) / NEAR_DISTANCE;
         const f32 b = std::max((VERY_NEAR - distance) / VERY_NEAR, 0.0f);

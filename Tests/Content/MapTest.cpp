@@ -37,7 +37,7 @@ TEST_F(ValleyMap, HasAVillage) {
     EXPECT_TRUE(m_device.LooksLike("Village"));
 
     const Coord3f way = house - eye;
-    const f32 length = std::sqrt(MathDot(way, way));
+    const f32 length = MathLength(way);
     f32 distance = 25000;
     u32 index;
     ASSERT_TRUE(MapPropFindAt(eye, way * (1 / length), &distance, &index));

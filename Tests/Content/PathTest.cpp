@@ -25,7 +25,7 @@ TEST_F(ValleyPaths, LeadFromTheLandingToTheHouses) {
 TEST_F(ValleyPaths, AreAnsweredByTheMap) {
     const MapPoint start = {VALLEY_LANDING.x, VALLEY_LANDING.y, 0}, goal = {VALLEY_HOUSES.x, VALLEY_HOUSES.y, 0};
     const Coord2f way = VALLEY_HOUSES - VALLEY_LANDING;
-    const f32 straight = std::sqrt(MathDot(way, way));
+    const f32 straight = MathLength(way);
     const f32 distance = MapPathDistance(start, goal, 1e5f, false);
     EXPECT_GE(distance, straight - 300);
     EXPECT_LT(distance, 2 * straight);
@@ -35,7 +35,7 @@ TEST_F(ValleyPaths, AreAnsweredByTheMap) {
     PathPoint points[8];
     ASSERT_TRUE(MapFindPathAlongDirection(start, way * (50 / straight), PATH_WALK_SLIDE, points));
     const Coord2f step = Coord2f{points[0].x, points[0].y} - VALLEY_LANDING;
-    EXPECT_LT(std::sqrt(MathDot(step, step)), 51);
+    EXPECT_LT(MathLength(step), 51);
 
     MapTogglePathOverlay();  // of the ground where nobody can walk
     Draw({VALLEY_LANDING.x, VALLEY_LANDING.y, -900}, {VALLEY_HOUSES.x, VALLEY_HOUSES.y, 0});

@@ -216,7 +216,7 @@ TEST(Cloud, LooksFollowTheAge) {
     EXPECT_EQ(drawing.vertices[0].color, 0x7F7F7F7Fu);
     EXPECT_EQ(Draw(cloud, GR_MATERIAL_HALF_DYNAMIC_COLOR).vertices[0].color, 0x3F3F3F3Fu);
     const Coord3f diagonal = drawing.vertices[2].position - drawing.vertices[0].position;
-    EXPECT_NEAR(std::sqrt(MathDot(diagonal, diagonal)), 2, 0.02f);
+    EXPECT_NEAR(MathLength(diagonal), 2, 0.02f);
     EXPECT_EQ(drawing.vertices[0].uv, (Coord2f{0.5f, 0.25f}));  // cell 6: (round(10 x 0.5) + 5) mod 3 = 1
     EXPECT_EQ(drawing.vertices[2].uv, (Coord2f{0.75f, 0.5f}));
     HandleClose(cloud);

@@ -14,9 +14,6 @@ constexpr u32 ANNA = CCharRun::AGENT, OTHER = 20;
 constexpr f32 DEGREE = MATH_PI / 180, FRAME = 0.02f, SPEED = 280;
 constexpr f32 START_YAW = -1.5f;
 
-f32 Length(const auto& v) {
-    return std::sqrt(MathDot(v, v));
-}
 Coord2f Flat(const Coord3f& v) {
     return {v.x, v.y};
 }
@@ -82,7 +79,7 @@ protected:
         return AgentGetPointXY(ANNA) - from;
     }
 
-    f32 GetDistance() const { return Length(m_target - m_eye); }
+    f32 GetDistance() const { return MathLength(m_target - m_eye); }
     f32 GetTurn() const { return DegreesFrom(START_YAW, Flat(m_target - m_eye)); }
     f32 GetPitch() const { return std::asin((m_target.z - m_eye.z) / GetDistance()) / DEGREE; }
     bool TurnsTheBody() {
@@ -185,10 +182,10 @@ TEST_F(Camera, ShakesForItsTimeWhateverThePeriod) {
     for (const f32 period : {0.1f, 1e-30f}) {
         GmCamShake(100, period, 0.5f);
         Run(0.3f);
-        EXPECT_GT(Length(m_eye - rest), 1);
+        EXPECT_GT(MathLength(m_eye - rest), 1);
         EXPECT_NEAR(GetDistance(), 400, 1);
         Run(0.3f);
-        EXPECT_LT(Length(m_eye - rest), 1);
+        EXPECT_LT(MathLength(m_eye - rest), 1);
     }
 }
 
@@ -205,7 +202,7 @@ TEST_F(Camera, FollowsAFocusAndTheEffectsOfSkills) {
     GmCamActionEnd(8);
     GmCamActionEnd(9);
     Run(1);
-    EXPECT_NEAR(Length(Flat(m_target - AvGetPosition(ANNA))), 0, 1);
+    EXPECT_NEAR(MathLength(Flat(m_target - AvGetPosition(ANNA))), 0, 1);
 }
 
 TEST_F(Camera, ComesBackFromEveryOtherModeAsItWas) {
@@ -224,7 +221,7 @@ TEST_F(Camera, ComesBackFromEveryOtherModeAsItWas) {
         EXPECT_NEAR(GetDistance(), distance, 20);
         GmCamSetMode(mode, false);
         Run(5);
-        EXPECT_NEAR(Length(m_target - target), 0, 1);
+        EXPECT_NEAR(MathLength(m_target - target), 0, 1);
         EXPECT_NEAR(GetDistance(), 400, 1);
         EXPECT_NEAR(GetPitch(), pitch, 1);
         EXPECT_NEAR(DegreesFrom(START_YAW, Flat(target - eye)), GetTurn(), 1);
@@ -265,7 +262,7 @@ TEST_F(Camera, LeavesTheViewAloneWithoutAnybodyToFollow) {
     GmCamInput(GM_CAM_INPUT_ROTATE, {10, 10});  // before it knows where it looks
     Run(FRAME);
     EXPECT_NEAR(GetTurn(), 0, 0.1f);
-    EXPECT_NEAR(Length(CharCliGetCameraDir()), 1, 0.001f);
+    EXPECT_NEAR(MathLength(CharCliGetCameraDir()), 1, 0.001f);
 }
 
 TEST_F(Walking, KeysLeadFromWhereTheCameraLooks) {
@@ -283,14 +280,14 @@ TEST_F(Walking, KeysLeadFromWhereTheCameraLooks) {
         EXPECT_NEAR(DegreesFrom(START_YAW, Walk(0.5f)), degrees, 0.5f);
         for (const u32 key : keys)
             GmWalkKeyUp(key);
-        EXPECT_EQ(Length(Walk(0.5f)), 0);
+        EXPECT_EQ(MathLength(Walk(0.5f)), 0);
         EXPECT_NEAR(GetTurn(), 0, 0.5f);
     }
 }
 
 TEST_F(Walking, GoesOnWithFewRequests) {
     GmWalkKeyDown(CONST_KEY_RUN);
-    EXPECT_NEAR(Length(Walk(4)), 4 * SPEED, 10);
+    EXPECT_NEAR(MathLength(Walk(4)), 4 * SPEED, 10);
     EXPECT_EQ(m_run.TakeSentIds().size(), 3u);
     GmWalkKeyDown(CONST_KEY_TURN_LEFT);
     Run(2);
@@ -303,7 +300,7 @@ TEST_F(Walking, GoesOnWithFewRequests) {
 
 TEST_F(Walking, TurnsOnTheSpotAndStepsAsideWhileTheMouseLooks) {
     GmWalkKeyDown(CONST_KEY_TURN_RIGHT);
-    EXPECT_EQ(Length(Walk(0.5f)), 0);
+    EXPECT_EQ(MathLength(Walk(0.5f)), 0);
     GmWalkKeyUp(CONST_KEY_TURN_RIGHT);
     Run(1);
     EXPECT_NEAR(DegreesFrom(START_YAW, AvGetFacing(ANNA)), -60, 1);
@@ -322,13 +319,13 @@ TEST_F(Walking, DoubleTapsRunOnAndTurnAround) {
     Tap(CONST_KEY_FORWARD);
     Run(0.2f);
     Tap(CONST_KEY_FORWARD);
-    EXPECT_EQ(Length(Walk(0.1f)), 0);
+    EXPECT_EQ(MathLength(Walk(0.1f)), 0);
     Tap(CONST_KEY_FORWARD);
-    EXPECT_NEAR(Length(Walk(1)), SPEED, 1);
+    EXPECT_NEAR(MathLength(Walk(1)), SPEED, 1);
 
     Tap(CONST_KEY_BACKWARD);
     Tap(CONST_KEY_BACKWARD);
-    EXPECT_LT(Length(Walk(2)), 3);
+    EXPECT_LT(MathLength(Walk(2)), 3);
     EXPECT_NEAR(std::fabs(GetTurn()), 180, 1);
     EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_ALIGN));
 }
@@ -341,9 +338,9 @@ TEST_F(Walking, AHeldKeyDoesNotTakeOverFromAWalkToSomething) {
     Run(0.2f);
     GmWalkKeyUp(CONST_KEY_FORWARD);  // nor does it end that
     Run(2);
-    EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - goal), 0, 1);
+    EXPECT_NEAR(MathLength(AgentGetPointXY(ANNA) - goal), 0, 1);
     GmWalkKeyDown(CONST_KEY_FORWARD);
-    EXPECT_NEAR(Length(Walk(1)), SPEED, 10);
+    EXPECT_NEAR(MathLength(Walk(1)), SPEED, 10);
 }
 
 TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
@@ -353,7 +350,7 @@ TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
     GmWalkMouseUp();
     const auto ask = m_run.TakeSent<CharAskMoveTo>();
     Run(3);
-    EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - Coord2f{ask.point[0], ask.point[1]}), 0, 1);
+    EXPECT_NEAR(MathLength(AgentGetPointXY(ANNA) - Coord2f{ask.point[0], ask.point[1]}), 0, 1);
     EXPECT_LT(DegreesFrom(START_YAW, AgentGetPointXY(ANNA) - HOME), -10);
 
     PictureLookFrom(m_eye, m_target, m_fov);
@@ -362,9 +359,9 @@ TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
         PictureLookFrom(m_eye, m_target, m_fov);
         Run(0.1f);
     }
-    EXPECT_NEAR(Length(AgentGetVelocity(ANNA)), SPEED, 1);
+    EXPECT_NEAR(MathLength(AgentGetVelocity(ANNA)), SPEED, 1);
     GmWalkMouseUp();
-    EXPECT_EQ(Length(Walk(0.5f)), 0);
+    EXPECT_EQ(MathLength(Walk(0.5f)), 0);
     EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_BEHIND));
 }
 
@@ -396,7 +393,7 @@ TEST_F(Walking, TheStickLeadsAsOnTheScreenAndTheCameraDriftsBehind) {
     GmWalkSetStick({});
     Run(FRAME);
     const f32 turn = GetTurn();
-    EXPECT_EQ(Length(Walk(1)), 0);
+    EXPECT_EQ(MathLength(Walk(1)), 0);
     EXPECT_NEAR(GetTurn(), turn, 2);
 }
 

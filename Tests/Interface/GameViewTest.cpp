@@ -128,7 +128,7 @@ TEST_F(GameViewDeathTest, AClickOnAHouseWalksToItsWall) {
               if (!ask) return false;
               constexpr f32 TO_THE_WALL = 260;
               const Coord2f way = Coord2f{ask->point[0], ask->point[1]} - HOUSE;
-              EXPECT_LT(std::sqrt(MathDot(way, way)), TO_THE_WALL);
+              EXPECT_LT(MathLength(way), TO_THE_WALL);
               return true;
           })});
 }

@@ -158,7 +158,7 @@ TEST_F(GamepadDeathTest, GoesToTheFirstAnswerOfATalk) {
 }
 
 TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
-    const auto getDistance = [] { return std::sqrt(MathDot(GmCamGetLookVector(false), GmCamGetLookVector(false))); };
+    const auto getDistance = [] { return MathLength(GmCamGetLookVector(false)); };
     Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_RIGHTSHOULDER), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
           Until("the camera is a step nearer", [=] { return std::fabs(getDistance() - 306) < 5; })});
 }

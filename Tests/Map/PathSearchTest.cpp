@@ -8,9 +8,6 @@
 
 namespace {
 
-f32 Length(Coord2f v) {
-    return std::sqrt(MathDot(v, v));
-}
 Coord2f At(const PathPoint& point) {
     return {point.x, point.y};
 }
@@ -33,12 +30,12 @@ protected:
         f32 sum = 0;
         PathPoint last = {start.x, start.y, start.plane, nullptr};
         for (const PathPoint& point : points) {
-            const f32 length = Length(At(point) - At(last));
+            const f32 length = MathLength(At(point) - At(last));
             for (f32 done = 0; done < length; done += 5) {
                 const Coord2f at = At(last) + (At(point) - At(last)) * (done / length);
                 const MapPoint place = {at.x, at.y, last.map};
                 PathPoint located;
-                if (!PathLocate(*m_path, place, &located) || Length(At(located) - at) > 0.5f) {
+                if (!PathLocate(*m_path, place, &located) || MathLength(At(located) - at) > 0.5f) {
                     ADD_FAILURE() << "leaves the ground at " << at.x << ", " << at.y << " on " << last.map;
                     return sum;
                 }
@@ -232,7 +229,7 @@ TEST_F(CPathWalkTest, WalksStopAtWallsOrFollowThem) {
         SCOPED_TRACE(text);
         ASSERT_EQ(points.size(), each.points.size()) << each.start.x;
         for (std::size_t i = 0; i < points.size(); ++i)
-            EXPECT_LT(Length(At(points[i]) - each.points[i]), 0.5f) << i;
+            EXPECT_LT(MathLength(At(points[i]) - each.points[i]), 0.5f) << i;
         Measure(start, points);
     }
 }

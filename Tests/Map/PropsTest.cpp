@@ -35,7 +35,7 @@ CProps* Load(const StoredChunk& chunk, TArray<u8>* bloated) {
 
 void ExpectNear(const Coord3f& a, const Coord3f& b) {
     const Coord3f way = a - b;
-    EXPECT_LT(std::sqrt(MathDot(way, way)), 1e-5f) << a.x << ' ' << a.y << ' ' << a.z;
+    EXPECT_LT(MathLength(way), 1e-5f) << a.x << ' ' << a.y << ' ' << a.z;
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
 // ---- Chests, which show most of a suit ----
 
 Cloth PaintSleeve(const PartPoint& point, u32 suit, const CFigure& figure) {
-    const f32 end = point.along, toShoulder = ShapeLength(point.position - figure.joints[BONE_ARM]);
+    const f32 end = point.along, toShoulder = MathLength(point.position - figure.joints[BONE_ARM]);
     if (suit == SUIT_CLOTH) return end > 0.9f ? Leather(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
     if (suit == SUIT_LEATHER)  // a shirt, and bracers
         return end > 0.6f ? Leather(point, 0.1f - 0.6f * Edge(end * 10, 6, 9.9f)) : Wool(point);
@@ -258,13 +258,13 @@ Piece MakeHands(const CFigure& figure, u32 suit) {
     return {4,
             [&figure, suit, wrist](const Coord3f& p) {
                 const f32 body = figure.Body(p);
-                const f32 length = ShapeLength(p - figure.joints[BONE_ARM]);
+                const f32 length = MathLength(p - figure.joints[BONE_ARM]);
                 const f32 flare = suit == SUIT_FEAST ? 0.0f : 0.55f * Smooth(wrist, wrist - 4.5f, length);
                 return body - 0.16f - flare;
             },
             {MakeArmSheet(figure, {PART_CLOTH, {0, 0, 128, 128}, 12, 14}, wrist - cuff, GetFingertipLength(figure))},
             [&figure, suit, wrist](const PartPoint& point) {
-                const f32 length = ShapeLength(point.position - figure.joints[BONE_ARM]);
+                const f32 length = MathLength(point.position - figure.joints[BONE_ARM]);
                 const f32 fingers = length > wrist + 4 ? Edge(std::fmod(point.position.y + 9, 0.8f), 0, 0.8f) : 0;
                 if (suit == SUIT_FEAST) return Dyed(Linen(point));
                 if (suit == SUIT_IRON && length < wrist + 3.4f)

@@ -180,7 +180,7 @@ Ink PaintHide(const CBeast& beast, const PartPoint& point) {
     ink = CCanvas::Light(ink, 0.75f * hair + 0.12f * point.normal.z);
     ink = Mix(ink, beast.isBoar ? MakeInk(0x8A6A5E) : MakeInk(0x1E1A18), snout);
     if (p.z < 1.9f) ink = MakeInk(0x2A2420);  // hooves and claws
-    const f32 toEye = ShapeLength(Coord3f{x, p.y, p.z} - eye);
+    const f32 toEye = MathLength(Coord3f{x, p.y, p.z} - eye);
     ink = Mix(ink, MakeInk(0x1A1412), Smooth(1.35f, 0.85f, toEye));
     ink = Mix(ink, beast.isBoar ? MakeInk(0x7A4A24) : MakeInk(0xB8862C), Smooth(0.75f, 0.45f, toEye));
     if (beast.isBoar && x > 2.45f && p.y > 25.6f && p.z > 15) ink = Mix(INK_HORIZON, INK_EARTH, 0.15f);

@@ -228,7 +228,7 @@ void StoreBodyPart(const CFigure& figure, u32 sex, EBodyPart bodyPart) {
                   [&](const PartPoint& point) {
                       const Coord3f& p = point.position;
                       const f32 knee = std::exp(-std::pow((p.z - 20.6f) / 1.6f, 2.0f)) * static_cast<f32>(p.y > 0.8f);
-                      const f32 elbow = std::exp(-std::pow(ShapeLength(p - figure.joints[BONE_FOREARM]) / 2, 4.0f));
+                      const f32 elbow = std::exp(-std::pow(MathLength(p - figure.joints[BONE_FOREARM]) / 2, 4.0f));
                       const bool isEnd = bodyPart == BODY_HANDS || bodyPart == BODY_FEET;
                       return PaintSkin(point, 0.22f * knee + 0.14f * elbow + (isEnd ? 0.16f : 0.0f));
                   }),

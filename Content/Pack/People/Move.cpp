@@ -51,9 +51,9 @@ void AddMotion(const Motion& motion, u32 id, u32 time, StoredModel* model) {
 }  // namespace
 
 Reach ReachFor(const Coord3f* joints, const Coord3f& from, const Coord3f& to, const Coord3f& front) {
-    const f32 upper = ShapeLength(joints[1] - joints[0]), lower = ShapeLength(joints[2] - joints[1]);
+    const f32 upper = MathLength(joints[1] - joints[0]), lower = MathLength(joints[2] - joints[1]);
     const Coord3f way = to - from, down = MathNormalize(way);
-    const f32 length = std::clamp(ShapeLength(way), std::fabs(upper - lower) + 0.5f, (upper + lower) * 0.9985f);
+    const f32 length = std::clamp(MathLength(way), std::fabs(upper - lower) + 0.5f, (upper + lower) * 0.9985f);
     const Coord3f ahead = MathNormalize(front - down * MathDot(front, down));
     const f32 part = (upper * upper - lower * lower + length * length) / (2 * length);
     const Coord3f middle = from + down * part + ahead * std::sqrt(std::max(upper * upper - part * part, 0.0f));

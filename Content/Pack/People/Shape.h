@@ -10,19 +10,16 @@
 
 using Shape = std::function<f32(const Coord3f&)>;
 
-inline f32 ShapeLength(const Coord3f& v) {
-    return std::sqrt(MathDot(v, v));
-}
 inline f32 Blob(const Coord3f& p, const Coord3f& middle, const Coord3f& radii) {  // an ellipsoid
     const Coord3f d = p - middle, a = {d.x / radii.x, d.y / radii.y, d.z / radii.z};
     const Coord3f b = {a.x / radii.x, a.y / radii.y, a.z / radii.z};
-    const f32 length = ShapeLength(a);
-    return length < 1e-3f ? -std::min({radii.x, radii.y, radii.z}) : length * (length - 1) / ShapeLength(b);
+    const f32 length = MathLength(a);
+    return length < 1e-3f ? -std::min({radii.x, radii.y, radii.z}) : length * (length - 1) / MathLength(b);
 }
 inline f32 Limb(const Coord3f& p, const Coord3f& from, const Coord3f& to, f32 fromRadius, f32 toRadius) {
     const Coord3f way = to - from, d = p - from;
     const f32 part = std::clamp(MathDot(d, way) / MathDot(way, way), 0.0f, 1.0f);
-    return ShapeLength(d - way * part) - (fromRadius + (toRadius - fromRadius) * part);
+    return MathLength(d - way * part) - (fromRadius + (toRadius - fromRadius) * part);
 }
 inline f32 Join(f32 a, f32 b, f32 softness) {  // both, as if they had grown together
     const f32 h = std::max(softness - std::fabs(a - b), 0.0f) / softness;

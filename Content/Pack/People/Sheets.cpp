@@ -8,7 +8,7 @@ f32 Degrees(f32 degrees) {
 
 std::vector<u8> FollowTrunk(const CFigure& figure, const Coord3f& p) {
     // Around the shoulders the skin follows the arm a little.
-    const f32 arm = Smooth(4.2f, 1.2f, ShapeLength(p - figure.joints[BONE_ARM]));
+    const f32 arm = Smooth(4.2f, 1.2f, MathLength(p - figure.joints[BONE_ARM]));
     if (arm > 0.6f) return {BONE_CHEST, BONE_ARM};
     if (arm > 0.2f) return {BONE_CHEST, BONE_CHEST, BONE_CHEST, BONE_ARM};
     return PartFollow(p.z, {{41.5f, BONE_HIPS, BONE_SPINE, 2.6f},
@@ -101,19 +101,19 @@ PartSheet MakeHipSheet(const CFigure&, const SheetLook& look, f32 top) {
 }
 
 f32 GetWristLength(const CFigure& figure) {
-    return ShapeLength(figure.joints[BONE_FOREARM] - figure.joints[BONE_ARM]) +
-           ShapeLength(figure.joints[BONE_HAND] - figure.joints[BONE_FOREARM]);
+    return MathLength(figure.joints[BONE_FOREARM] - figure.joints[BONE_ARM]) +
+           MathLength(figure.joints[BONE_HAND] - figure.joints[BONE_FOREARM]);
 }
 
 f32 GetFingertipLength(const CFigure& figure) {
-    return GetWristLength(figure) + ShapeLength(figure.fingertips - figure.joints[BONE_HAND]);
+    return GetWristLength(figure) + MathLength(figure.fingertips - figure.joints[BONE_HAND]);
 }
 
 PartSheet MakeArmSheet(const CFigure& figure, const SheetLook& look, f32 from, f32 to) {
     const Coord3f shoulder = figure.joints[BONE_ARM], elbow = figure.joints[BONE_FOREARM];
     const Coord3f wrist = figure.joints[BONE_HAND], knuckles = figure.joints[BONE_FINGERS], tips = figure.fingertips;
-    const f32 elbowLength = ShapeLength(elbow - shoulder), wristLength = GetWristLength(figure);
-    const f32 knuckleLength = wristLength + ShapeLength(knuckles - wrist), end = GetFingertipLength(figure);
+    const f32 elbowLength = MathLength(elbow - shoulder), wristLength = GetWristLength(figure);
+    const f32 knuckleLength = wristLength + MathLength(knuckles - wrist), end = GetFingertipLength(figure);
     return {.columns = look.columns,
             .rows = look.rows,
             .isLimb = true,

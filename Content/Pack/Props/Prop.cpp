@@ -132,7 +132,7 @@ void CProp::Box(EPropMaterial material, const PropPlace& place, const Coord3f& s
 
 void CProp::Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness) {
     const Coord3f way = to - from;
-    const f32 length = std::sqrt(MathDot(way, way));
+    const f32 length = MathLength(way);
     PropPlace place = {.middle = (from + to) * 0.5f, .up = way * (1 / length)};
     const Coord3f aside = std::fabs(place.up.z) > 0.95f ? Coord3f{0, 1, 0} : Coord3f{0, 0, 1};
     place.right = MathNormalize(MathCross(aside, place.up));

@@ -46,7 +46,7 @@ void AgentWalkOn(AgentContext& context, u32 index) {
     for (; agent.corner < agent.cornerCount; ++agent.corner) {
         const AgentPoint& corner = agent.corners[agent.corner];
         const Coord2f way = Coord2f{corner.x, corner.y} - body.point;
-        const f32 length = std::sqrt(MathDot(way, way));
+        const f32 length = MathLength(way);
         if (length > ARRIVED) {
             const Coord2f direction = way * (1 / length);
             if (agent.kind == AGENT_MOVE_FORWARD) body.direction = direction;

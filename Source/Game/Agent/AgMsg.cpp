@@ -86,7 +86,7 @@ static void LogReport(const AgentContext& context, u32 index, const char* what, 
     if (!context.isDebug) return;
     const Coord2f apart = point - context.bodies[index].point;
     LogMsg(LOG_DEBUG, "Agent %u %s, %.1f units from where it was expected", context.agents[index].agentId, what,
-           std::sqrt(MathDot(apart, apart)));
+           MathLength(apart));
 }
 
 static bool IsOwnAhead(const AgentContext& context, u32 agentId) {

@@ -50,7 +50,7 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     const AgentPoint goal = taken ? corners[taken - 1] : start;
     if (taken < count) {
         const Coord2f way{goal.x - start.x, goal.y - start.y};
-        distance = std::sqrt(MathDot(way, way));
+        distance = MathLength(way);
     }
     // Whom a wall has turned aside has to say where he stops: the server finds another way along it.
     controlled->lastSent = {start.x + direction.x * distance, start.y + direction.y * distance, goal.plane};
@@ -188,7 +188,7 @@ struct TeamScore {
 static f32 GetActivity(const CharWatch& watch, u32 agentId) {
     if (agentId == watch.agentId || agentId == g_charHooks.getManualTarget()) return 100;
     const Coord2f way = AgentGetPointXY(agentId) - watch.point;
-    const f32 distance = std::sqrt(MathDot(way, way));
+    const f32 distance = MathLength(way);
     return distance <= 1250 ? 1.0f : distance <= 2000 ? 0.5f : 0.25f;
 }
 

@@ -83,7 +83,7 @@ bool ShrBuildStrip(const ShrChain& chain, const Rect4f& rect, std::vector<EnvVer
         constexpr u32 MAX_VERTICES = 0xFFFC;
         if (vertices->size() >= MAX_VERTICES) break;
         addPair(i, u);
-        u += std::sqrt(MathDot(to - from, to - from)) * perUnit;
+        u += MathLength(to - from) * perUnit;
         const u32 first = static_cast<u32>(vertices->size()) - 2;
         EnvAddTriangle(indices, first, first + 3, first + 1);
         EnvAddTriangle(indices, first, first + 2, first + 3);

@@ -20,7 +20,7 @@ f32 PathCross(Coord2f a, Coord2f b) {
     const f32 cross = MathCross(a, b);
     if (std::abs(cross) >= 1) return cross;
     if (std::abs(cross) < TOLERANCE) return 0;
-    const f32 sine = MathCross(a * (1 / std::sqrt(MathDot(a, a))), b * (1 / std::sqrt(MathDot(b, b))));
+    const f32 sine = MathCross(a * (1 / MathLength(a)), b * (1 / MathLength(b)));
     return std::abs(sine) < TOLERANCE ? 0 : cross;
 }
 

@@ -45,10 +45,6 @@ bool IsNear(Coord2f a, Coord2f b) {
     return std::abs(a.x - b.x) <= TOLERANCE && std::abs(a.y - b.y) <= TOLERANCE;
 }
 
-f32 Length(Coord2f v) {
-    return std::sqrt(MathDot(v, v));
-}
-
 struct Barrier {  // a piece of a wall
     Line line;
     EEdge edge = EDGE_NONE;
@@ -182,7 +178,7 @@ private:
             point = {exit == EDGE_LEFT ? side.left : side.right, side.y};
             isOnWay = false;
         }
-        const f32 length = isOnWay ? std::max(distance, 0.0f) : Length(point - m_at);
+        const f32 length = isOnWay ? std::max(distance, 0.0f) : MathLength(point - m_at);
         if (length > m_remaining) {
             m_at = m_at + m_direction * m_remaining;
             m_remaining = 0;
@@ -292,7 +288,7 @@ private:
         const Coord2f end = m_isTowardsStart ? m_barrier.line.start : m_barrier.line.end;
         const bool isLevel = m_barrier.edge == EDGE_UPPER || m_barrier.edge == EDGE_LOWER;
         const Coord2f way = {end.x - m_at.x, isLevel ? 0 : end.y - m_at.y};
-        const f32 length = Length(way);
+        const f32 length = MathLength(way);
         if (length < m_remaining) {
             m_at = m_at + way;
             if (!isLevel) m_at = end;

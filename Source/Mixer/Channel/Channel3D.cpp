@@ -9,10 +9,6 @@ constexpr f32 SPEED_OF_SOUND = 340;
 constexpr f32 FARTHEST = 1e9f;  // that a listener can be away
 constexpr f32 OCCLUSION_PER_MS = 0.002f;
 
-static f32 getLength(const Coord3f& vector) {
-    return std::sqrt(MathDot(vector, vector));
-}
-
 i32 ChannelI::set3DAttributes(const Coord3f* position, const Coord3f* velocity) {
     if (!m_voiceCount) return ResultBadHandle;
     if (!(getMode() & Mode3D)) return ResultNeeds3D;
@@ -142,7 +138,7 @@ void ChannelI::calculate3D(u32 elapsedMs) {
     Coord3f offset;
     for (const Listener& listener : listeners) {
         const Coord3f relative = mode & ModeHeadRelative ? m_position : m_position - listener.position;
-        const f32 length = getLength(relative);
+        const f32 length = MathLength(relative);
         if (length >= distance) continue;
         distance = length;
         offset = relative;
@@ -168,7 +164,7 @@ void ChannelI::calculate3D(u32 elapsedMs) {
         Coord3f before = m_position - m_velocity * seconds;
         if (!(mode & ModeHeadRelative)) before = before - (listeners[0].position - listeners[0].velocity * seconds);
         const f32 speed = SPEED_OF_SOUND * m_system->m_distanceFactor;
-        m_dopplerPitch = std::max((speed - (distance - getLength(before)) / seconds * scale) / speed, 1e-6f);
+        m_dopplerPitch = std::max((speed - (distance - MathLength(before)) / seconds * scale) / speed, 1e-6f);
     }
 }
 

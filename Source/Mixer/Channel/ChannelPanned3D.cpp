@@ -67,7 +67,7 @@ Coord2f getDirection(SystemI& system, const ChannelI& channel, bool isHeadRelati
         forward.z = -forward.z;
         offset.z = -offset.z;
     }
-    if (const f32 distance = std::sqrt(MathDot(offset, offset)); distance > 0) offset = offset * (1 / distance);
+    if (const f32 distance = MathLength(offset); distance > 0) offset = offset * (1 / distance);
     return {MathDot(offset, right), MathDot(offset, forward)};
 }
 

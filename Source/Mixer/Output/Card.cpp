@@ -27,7 +27,7 @@ CardPlace getCardPlace(const ChannelReal& voice) {
         offset = right * at.x + listener.up * at.y + listener.forward * at.z;
     }
     if (isFadedByCard(voice)) return {listener.position + offset, owner.m_3D.minDistance, owner.m_3D.maxDistance};
-    const f32 distance = std::sqrt(MathDot(offset, offset));
+    const f32 distance = MathLength(offset);
     return {distance > 0 ? listener.position + offset * (1 / distance) : listener.position};
 }
 

@@ -97,7 +97,7 @@ void Geometry::addPolygon(f32 directOcclusion, f32 reverbOcclusion, bool isDoubl
     for (std::size_t i = 2; i < corners.size(); ++i) {
         normal += MathCross(corners[i - 1] - corners[0], corners[i] - corners[0]);
     }
-    const f32 length = std::sqrt(MathDot(normal, normal));
+    const f32 length = MathLength(normal);
     if (!(length > 0)) return;  // it has no surface
     normal = normal * (1 / length);
     m_polygons.push_back({{corners.begin(), corners.end()},

@@ -117,7 +117,7 @@ void ReverbI::zoneGain(const Coord3f& position, f32* gain, f32* presence) const 
     *gain = *presence = 1;
     if (m_kind == ReverbOwn) return;
     const Coord3f offset = position - m_position;
-    const f32 distance = std::sqrt(MathDot(offset, offset));
+    const f32 distance = MathLength(offset);
     if (distance <= m_innerRadius) return;
     if (distance >= m_outerRadius) {
         *gain = *presence = 0;

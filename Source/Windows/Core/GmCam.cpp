@@ -150,7 +150,7 @@ void GetView(bool live, Coord3f* eye, Coord3f* target) {
 // The own character vanishes before the camera gets into its head.
 void FadeCharacter(const Coord3f& look) {
     constexpr f32 GONE = 55, OPAQUE = 65;
-    const f32 distance = std::sqrt(MathDot(look, look));
+    const f32 distance = MathLength(look);
     const bool isClose = distance < OPAQUE;
     const u32 agent = isClose ? AvGetViewAgent() : 0;
     const u32 alpha = isClose ? MathRoundToUnsigned(std::max(distance - GONE, 0.0f) / (OPAQUE - GONE) * 255) : 255;

@@ -95,7 +95,7 @@ private:
     void PrintView() const {
         constexpr u32 TEXT_PLAIN = 8;
         const Coord3f &eye = m_camera.eye.current, &target = m_camera.target.current, look = target - eye;
-        const f32 distance = std::sqrt(MathDot(look, look));
+        const f32 distance = MathLength(look);
         const f32 yaw = std::fmod(m_camera.GetViewYaw() / CAM_DEGREE + 180, 360.0f);
         char16_t text[256];
         StrPrintf(text,

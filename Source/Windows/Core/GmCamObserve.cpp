@@ -98,7 +98,7 @@ private:
         constexpr f32 FAR_BEHIND = 2000, SPEED = 300, MAX_SPEED_FACTOR = 6, RATE = 0.8f;
         Coord3f group = GetGroupCentre(agentId ? AvGetPosition(agentId) : m_point.goal, GROUP, 0);
         if (group != m_point.goal) group = CamRaise(group, AIM_HEIGHT);
-        const f32 behind = std::sqrt(MathDot(group - m_point.current, group - m_point.current));
+        const f32 behind = MathLength(group - m_point.current);
         if (m_camera.eye.IsSet())
             TurnTowards(GetAim(group, agentId), behind >= FAR_BEHIND ? CURVE.distance.max : CURVE.distance.min, dt);
         Ramp(&m_followRamp, behind > GROUP.max, dt);

@@ -33,7 +33,7 @@ void CCamPoint::SmoothAround(f32 dt, const Coord3f& newGoal, const Coord3f& cent
     if (IsJump(goal, newGoal)) return Set(newGoal);
     goal = newGoal;
     const Coord3f from = current - centre, to = goal - centre;
-    const auto radiusOf = [](const Coord3f& v) { return std::sqrt(MathDot(v, v)); };
+    const auto radiusOf = [](const Coord3f& v) { return MathLength(v); };
     const auto pitchOf = [](const Coord3f& v) { return std::atan2(v.z, std::hypot(v.x, v.y)); };
     const f32 yaw = MathSmoothAngle(CamYawOf(CamFlat(from)), CamYawOf(CamFlat(to)), GLIDE_RATE, dt);
     const f32 pitch = MathSmoothLinear(pitchOf(from), pitchOf(to), GLIDE_RATE, dt);

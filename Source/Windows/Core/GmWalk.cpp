@@ -417,7 +417,7 @@ static std::optional<MarkerPoint> PickWall(Coord2f point) {
     if (isFree()) return std::nullopt;
     const Coord3f own = AvGetPosition(CharCliAgentGetControlled());
     const Coord2f way = Coord2f{own.x, own.y} - Coord2f{goal.x, goal.y}, step = MathNormalize(way) * STEP;
-    for (f32 left = std::sqrt(MathDot(way, way)); left > STEP && !isFree(); left -= STEP) {
+    for (f32 left = MathLength(way); left > STEP && !isFree(); left -= STEP) {
         goal.x += step.x;
         goal.y += step.y;
     }
