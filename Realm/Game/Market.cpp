@@ -99,9 +99,11 @@ void ShowDisplays(Player& player) {
 void PlaceSigns(CZone& zone) {
     constexpr f32 IN_FRONT = 75;
     static constexpr Gadget SIGN{
-        .modelFileId = FILE_PROPS + PROP_SIGNPOST, .name = TEXT_GIANT, .use = [](Player& player, Agent& sign) {
-            GadgetSay(player, sign, TEXT_GIANT_SIGN, {});
-        }};
+        .modelFileId = FILE_PROPS + PROP_SIGNPOST,
+        .name = TEXT_GIANT,
+        .scale = 60,
+        .use = [](Player& player, Agent& sign) { GadgetSay(player, sign, TEXT_GIANT_SIGN, {}); },
+    };
     for (const Display& display : GetDisplays(zone.map)) {
         const auto [point, facing] = display.spot;
         GadgetPlace(zone, SIGN, point + Coord2f{std::cos(facing), std::sin(facing)} * IN_FRONT, facing);
