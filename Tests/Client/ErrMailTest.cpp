@@ -74,6 +74,7 @@ const ErrReport& Report() {
                                "Qz",
                                "Source/Base/File.cpp",
                                12,
+                               "",
                                "me@example.com",
                                {},
                                0,
