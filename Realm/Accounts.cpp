@@ -109,10 +109,13 @@ static void LoadAccount(Account& account, HProfile profile) {
         StrPrintf(key, u"Character%u", i);
         const char16_t* const name = ProfileGetString(profile, email, key, u"");
         if (!*name) break;
-        account.characters.push_back({name, FromHex(ProfileGetString(profile, email, key, u"", 1)),
-                                      ProfileGetUnsigned(profile, email, key, 0, 2),
-                                      FromHex(ProfileGetString(profile, email, key, u"", 3)),
-                                      FromHex(ProfileGetString(profile, email, key, u"", 4))});
+        const auto getBytes = [&](u32 field) { return FromHex(ProfileGetString(profile, email, key, u"", field)); };
+        account.characters.push_back({.name = name,
+                                      .summary = getBytes(1),
+                                      .status = ProfileGetUnsigned(profile, email, key, 0, 2),
+                                      .sheet = getBytes(3),
+                                      .lying = getBytes(4),
+                                      .settings = getBytes(5)});
     }
     for (u32 i = 0;; ++i) {
         char16_t key[32];
@@ -151,6 +154,7 @@ static void SaveAccount(const Account& account, HProfile profile) {
         ProfileSetUnsigned(profile, email, key, character.status, 2);
         ProfileSetString(profile, email, key, ToHex(character.sheet).c_str(), 3);
         ProfileSetString(profile, email, key, ToHex(character.lying).c_str(), 4);
+        ProfileSetString(profile, email, key, ToHex(character.settings).c_str(), 5);
     }
     count = 0;
     for (const Friend& other : account.friends) {

@@ -31,8 +31,8 @@ struct Character {
     std::vector<u8> summary;
     u32 status = 0;              // why it can't play; 0: it can
     std::vector<u8> sheet = {};  // what the game server keeps of it
-    std::vector<u8> settings = {};  // that it was created with, until its first game
     std::vector<u8> lying = {};  // what it has dropped and nobody has picked up; back in the sheet with the next start
+    std::vector<u8> settings = {};  // that it was created with, until its first game
 };
 
 constexpr u32 CATEGORY_FRIEND = 1, CATEGORY_IGNORED = 2;
