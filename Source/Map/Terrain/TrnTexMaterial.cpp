@@ -97,7 +97,10 @@ HGrMaterial CreateLayers(const TrnTex& tex, u32 layers, HGrTexture color, HGrTex
                          u32 topFlags = 0) {
     u32 ground = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
     if (tex.quality >= 3) ground |= GR_TEXFLAG_ANISOTROPIC;
-    if (!top) ground |= GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR | GR_TEXFLAG_LIT_ALPHA;
+    if (!top) {
+        ground |= GR_TEXFLAG_LIT_COLOR | GR_TEXFLAG_LIT_ALPHA;
+        ground |= tex.isAltMaterial ? GR_TEXFLAG_MODULATE_2X_ARG : GR_TEXFLAG_MODULATE_ARG;
+    }
     HGrTexture textures[TRN_PARTS + 1];
     u32 ops[TRN_PARTS + 1], flags[TRN_PARTS + 1];
     i32 sets[TRN_PARTS + 1];

@@ -252,7 +252,7 @@ static Coord3f KeepWindowClear(const Coord3f& eye, const Coord3f& target) {
 
 void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f direction, f32 fovGoal) {
     constexpr f32 CLOSE_DISTANCE = 55, EYE_RADIUS = 50, GLIDE_CLEARANCE = 40, GLIDE_RADIUS = 20;
-    constexpr f32 NEAREST = 65;
+    constexpr f32 NEAREST = 65;  // from where on the character is seen itself
     if (yawGoal == CAM_UNSET) yawGoal = CamYawOf(direction);
     if (m_yaw == CAM_UNSET) m_yaw = yawGoal;
     if (m_persistentAngle == CAM_UNSET) m_persistentAngle = yawGoal;
@@ -266,7 +266,7 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
         point->z -= lift;
     if (terrain == ECamTerrain::LIMIT_PITCH && m_distance > CLOSE_DISTANCE) {
         f32 fraction = 1;
-        // Not into the character's head, when it leans on what blocks: that fades.
+        // Not into the character's head, when it leans on what blocks: most of that lies before the window then.
         if (MapQueryLineOfSight(targetGoal, eyeGoal, SIGHT_BLOCKS_CAMERA, &fraction))
             eyeGoal = targetGoal + (eyeGoal - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
         eyeGoal = PushAboveTerrain(KeepWindowClear(eyeGoal, targetGoal), EYE_RADIUS);
