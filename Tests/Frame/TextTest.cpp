@@ -55,7 +55,7 @@ TEST_F(FrameText, BreaksLinesWhereReadersExpectIt) {
         {u"one (\ntwo", u"one two three", u"one (|two"},
         {u"extraordinary", u"extra", u"extra|ordin|ary"},
         {u"so extraordinary", u"extra", u"so|extra|ordin|ary"},
-        {u"\u3042\u3044\u3046\u3048", u"\u3042\u3044\u3046", u"\u3042\u3044\u3046\u3048"},  // the font lacks them
+        {u"\u3042\u3044\u3046\u3048", u"\u3042\u3044\u3046", u"\u3042\u3044\u3046|\u3048"},
         {u"", u"one", u""},
     };
     for (const auto& c : cases)
