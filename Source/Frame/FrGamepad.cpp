@@ -648,6 +648,8 @@ void GamepadUpdate(u32 nowMs, u32 elapsedMs) {
         s_holds.DeleteOrdered(index);
         PressKey(due.button, due.holdKey);
     }
+    GamepadModeUpdate();
+    GamepadEnterRoot();
     GamepadUpdatePointer(elapsedMs);
 }
 
@@ -700,17 +702,17 @@ void GamepadOnFrameCreated(Frame* frame) {
 }
 
 void GamepadOnStateChange(Frame* frame, u32 state, u32 changed) {
-    const FrameId id = frame->m_id;
-    if (s_navigation) {
-        if (FrameVisibilityChanged(state, changed)) s_moved = true;
-        const bool isWanted = s_pendingSnap ? s_pendingSnap == id : s_focus == frame;
-        if (isWanted && state & changed & FRAME_STATE_LAID_OUT) GamepadSnapTo(frame);
-    }
-    // Dialogs that shut out the rest and menus take the pointer as soon as they can be seen.
+    // Dialogs that shut out the rest and menus have the pointer by themselves, from the update after they are seen.
     constexpr u32 SEEN = FRAME_STATE_LAID_OUT | FRAME_STATE_INVISIBLE;
-    if (changed & SEEN && (state & SEEN) == FRAME_STATE_LAID_OUT && FrameFind(id) &&
-        frame->m_styles & (FRAME_STYLE_MODAL | FRAME_STYLE_EPHEMERAL))
-        FrameGamepadEnable(id);
+    const bool appears = changed & SEEN && (state & SEEN) == FRAME_STATE_LAID_OUT;
+    if (appears && s_supported && frame->m_styles & (FRAME_STYLE_MODAL | FRAME_STYLE_EPHEMERAL) && !IsRoot(frame)) {
+        s_roots.Add(frame);
+        s_pendingRoots.Add(frame->m_id);
+    }
+    if (!s_navigation) return;
+    if (FrameVisibilityChanged(state, changed)) s_moved = true;
+    if (!(state & changed & FRAME_STATE_LAID_OUT)) return;
+    if (s_pendingSnap ? s_pendingSnap == frame->m_id : s_focus == frame) GamepadSnapTo(frame);
 }
 
 void GamepadOnFrameDestroy(Frame* frame) {
@@ -736,7 +738,10 @@ void GamepadOnFrameDestroy(Frame* frame) {
     if (root != s_roots.end()) {
         s_roots.DeleteOrdered(static_cast<u32>(root - s_roots.begin()));
         // From a menu the pointer goes back to the button that has opened it, unless it presses something else.
-        if (frame->m_styles & FRAME_STYLE_EPHEMERAL && !s_pointerButtons) GamepadSnapIfSmall(frame->m_parent);
+        Frame* parent = frame->m_parent;
+        if (frame->m_styles & FRAME_STYLE_EPHEMERAL && !s_pointerButtons &&
+            parent->m_gamepadFlags & FRAME_GAMEPAD_SNAP && FrameIsVisibleChain(parent))
+            GamepadSnapTo(parent);
     }
     GamepadModeUpdate();
 }

@@ -67,7 +67,7 @@ bool GamepadScoreCandidate(Search* search, Frame* frame) {
     const Span& across = measure.across;
     const f32 overlap =
         std::min(across.high - across.low, margin + std::min(to.across.high - across.low, across.high - to.across.low));
-    if (overlap <= 0) return false;
+    if (overlap <= 0 && !inside) return false;
     if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return true;
     search->best = frame;
     search->bestDistance = distance;
