@@ -1,4 +1,4 @@
-#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
@@ -151,6 +151,19 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               PrefSetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY, true);
               Hear(COMM_WHISPER, u"Stranger", u"psst");
               EXPECT_TRUE(CtEditGetLastWhisperName() == std::u16string_view(u"Old Tom"));
+
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              PressKey(KEY_TAB);
+              PressKey(KEY_BACKSPACE);  // now all names are offered
+          }),
+          Do([] {
+              FrameId offeredId;
+              CtlFrameListGetRelatedShownItem(FrameGetChild(Get(NAME), CHILD_CANDIDATE_LIST), CTL_FRAME_LIST_FIRST, 0,
+                                              &offeredId, nullptr);
+              ClickOn(offeredId);
+              const std::u16string name = ReadEdit(NAME);
+              EXPECT_FALSE(name.empty());
+              EXPECT_TRUE(Send(u"hello") == u"\"" + name + u",hello");
           })});
 }
 
