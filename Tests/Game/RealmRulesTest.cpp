@@ -638,9 +638,10 @@ TEST_F(RealmRules, TheMarkOfAQuestStandsWhereTheWayThereBegins) {
 TEST_F(RealmRules, ANewCharacterIsToldOnceHowToFight) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     const auto isTold = [&] {
-        constexpr u32 LESSON = 62293;
+        constexpr u32 LESSON = 62293, GAMEPAD_LESSON = 62326;
         CharMsgHint hint{.itemCode = LESSON, .ms = 20'000, .hint = 18};
         CText(LESSON).CopyTo(hint.text);
+        CText(GAMEPAD_LESSON).CopyTo(hint.textGamepad);
         anna.Forget();
         anna.Ask(PartyCmdEnter{.isFirst = 1});
         anna.FollowTravel();
