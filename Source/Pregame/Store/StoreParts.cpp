@@ -6,6 +6,7 @@
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
 #include "Pregame/Store/StoreInternal.h"
+#include "Text/Lang.h"
 #include "Ui/Core/UiApi.h"
 
 namespace IUi::Store {
@@ -146,7 +147,9 @@ const char16_t* StoreFormatPrice(u32 currency, f32 amount) {
     ASSERT(currency < NET_SHOP_CURRENCIES);
     char16_t number[128] = {};
     StrPrintf(number, u"%.2f", amount);
-    if (currency == CURRENCY_WITH_COMMA) std::ranges::replace(number, u'.', u',');
+    constexpr u32 WITH_COMMA[] = {LANG_FRENCH, LANG_GERMAN, LANG_ITALIAN, LANG_SPANISH, LANG_POLISH, LANG_RUSSIAN};
+    if (currency == CURRENCY_WITH_COMMA || std::ranges::count(WITH_COMMA, TextGetLanguage()))
+        std::ranges::replace(number, u'.', u',');
     return TextEncodeIdArgs(TEXT_PRICES[currency], {{TEXT_STR1, number}});
 }
 
