@@ -1,8 +1,10 @@
 #include "Realm/Game/Battles.h"
 
+#include <cmath>
 #include <set>
 
 #include "Base/Str.h"
+#include "Game/Char/CharWire.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
@@ -301,6 +303,8 @@ void PlaceAtStart(Agent& agent, const CSection& rules) {
                        : agent.team == TEAM_PLAYERS ? agent.zone->map.start
                                                     : rules.GetSpot(u"RedStart");
     WalkPlace(agent, TravelFindRoom(*agent.zone, start));
+    WalkFace(agent, agent.point + Coord2f{std::cos(start.facing), std::sin(start.facing)});
+    if (agent.player) agent.player->session->Say(CharMsgControl{.agentId = agent.id});  // his camera turns, too
     FightRaise(agent, 1);
 }
 

@@ -19,6 +19,12 @@ namespace {
 
 constexpr u32 WATCHES_PLACE = ~0u;  // in place of an agent
 
+struct View {
+    bool isAutomatic = true;  // goes to those who fight
+    f64 stayUntil = 0;        // with the one who is watched
+};
+const TState<View> s_views;  // of observers
+
 // Games are known by the number of a player in them: that is enough for as long as a list is read.
 std::vector<const Player*> GetGames(const CRealm& realm) {
     std::vector<const Player*> games;
@@ -61,7 +67,7 @@ MissionMsgObserveGame Describe(const Player& first) {
     const CZone& zone = *first.zone;
     MissionMsgObserveGame game{.gameKey = first.number,
                                .mapId = zone.map.id,
-                               .minutes = static_cast<u32>(zone.now) / SECONDS,
+                               .minutes = std::max(static_cast<u32>(zone.now) / SECONDS, 1u),
                                .kind = KIND_EXPEDITION,
                                .event = 0,
                                .teamCount = 0,
@@ -113,7 +119,9 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
 
 void Watch(Player& player, const Agent* agent) {
     if (!player.isObserver || !agent || !agent->IsCharacter()) return;
+    constexpr f64 STAY_SECONDS = 5;
     player.talk.partner = agent->id;
+    s_views[player].stayUntil = player.zone->now + STAY_SECONDS;
     player.session->Say(CharMsgWatch{.agentId = agent->id});
 }
 
@@ -127,6 +135,22 @@ void OnWatchPlayer(CGameSession& session, const CharAskWatchPlayer& wish) {
     if (!player.isObserver) return;
     for (const Player* const other : player.zone->GetPlayers())
         if (other->number == wish.player) Watch(player, other->agent);
+}
+
+void OnCameraFlag(CGameSession& session, const CharAskCameraFlag& wish) {
+    s_views[session.GetPlayer()].isAutomatic = wish.isAutomatic;
+}
+
+// From somebody who has gone to anybody, and from somebody idle to a player who fights.
+void FollowAction(Player& player, const std::vector<Player*>& players) {
+    const View& view = s_views[player];
+    const f64 now = player.zone->now;
+    const auto fights = [now](const Agent& agent) { return agent.IsAlive() && now < agent.calmAt; };
+    const Agent* const watched = player.zone->Find(player.talk.partner);
+    if (!watched) return Watch(player, players.front()->agent);
+    if (!view.isAutomatic || now < view.stayUntil || fights(*watched)) return;
+    const auto fighter = std::ranges::find_if(players, [&](const Player* other) { return fights(*other->agent); });
+    if (fighter != players.end()) Watch(player, (*fighter)->agent);
 }
 
 // The game is over when the last of its players has gone.
@@ -153,13 +177,13 @@ void Step(CRealm& realm, u32) {
         const std::vector<Player*> players = player->zone->GetPlayers();
         if (players.empty())
             GoHome(realm, *player);
-        else if (player->talk.partner != WATCHES_PLACE && !player->zone->Find(player->talk.partner))
-            Watch(*player, players.front()->agent);
+        else if (player->talk.partner != WATCHES_PLACE)
+            FollowAction(*player, players);
     }
 }
 
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
-                            MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>()},
+                            MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>(), MsgReceive<OnCameraFlag>()},
                            {.step = Step});
 
 }  // namespace

@@ -19,7 +19,6 @@ const CGameModule s_unserved({
     // News that needs no answer
     MsgReceive<Ignore<CharAskMercenaryHero>>(),  // the same hero comes again with CharAskMercenary
     MsgReceive<Ignore<CharAskTurnRate>>(),
-    MsgReceive<Ignore<CharAskCameraFlag>>(),
     MsgReceive<Ignore<CharAskTarget>>(),
     {AGENT_MSG_12, [](void*, const void*) {}},
     {AGENT_MSG_13, [](void*, const void*) {}},

@@ -1,5 +1,6 @@
 #include "Game/Char/CharCli.h"
 
+#include "Game/Char/CharCliMove.h"
 #include "Game/CharRun.h"
 #include "Text/ConstSkill.h"
 
@@ -35,8 +36,10 @@ TEST(Char, TheViewOpensWhenTheOwnCharacterStandsOnTheMap) {
     EXPECT_EQ(s_view, "player(7,5) equip(7,0,40) allegiance(7,1) view(7)");
 
     run.m_onUiMsg = {};
-    run.Receive(CharMsgControl{.agentId = 7});  // once for each map
-    EXPECT_EQ(run.TakeUiMsgs(), MsgIds{});
+    CharCliSetCameraDir(AgentGetDirection(7) * -1.0f);
+    run.Receive(CharMsgControl{.agentId = 7});
+    EXPECT_EQ(run.TakeUiMsgs(), MsgIds{}) << "once for each map";
+    EXPECT_EQ(CharCliGetCameraDir(), AgentGetDirection(7)) << "a new beginning";
     AgentResetAll(true);
     EXPECT_EQ(CharCliAgentGetControlled(), 0u);
     EXPECT_EQ(CharCliPlayerGetName(5), nullptr);

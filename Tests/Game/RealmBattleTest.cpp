@@ -125,14 +125,17 @@ TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {
     anna.Pass(INTRODUCTION + 1);
     for (const auto& [fallen, slayer] : {std::pair(&anna, &tormod), std::pair(&tormod, &anna)}) {
         const Coord2f start = (*fallen)->agent->point;
+        const f32 facing = (*fallen)->agent->angle;
         const u32 loses = (*fallen)->sheet.experience, wins = (*slayer)->sheet.experience;
         WalkPlace(*(*fallen)->agent, FLAG);
+        (*fallen)->agent->angle = facing + 1;
         FightHurt(*(*fallen)->agent, *(*slayer)->agent, 10'000, 0);
         EXPECT_EQ((*fallen)->sheet.experience, loses);
         EXPECT_GT((*slayer)->sheet.experience, wins);
         anna.Pass(RISE + 1);
         EXPECT_TRUE((*fallen)->agent->IsAlive());
         EXPECT_LT(GetDistance((*fallen)->agent->point, start), 300);
+        EXPECT_NEAR((*fallen)->agent->angle, facing, 0.01f);
     }
 }
 
@@ -344,6 +347,30 @@ TEST_F(RealmBattle, WhoWasInAHallComesBackToItAsLongAsItIsOpenToHim) {
     std::erase_if(guild.members, [&](const Membership& member) { return member.account == tormod->account; });
     tormod.Pass(1);
     EXPECT_TRUE(tormod->isLeaving);
+}
+
+TEST_F(RealmBattle, WhoWatchesIsLedFromTheIdleToWhoeverFights) {
+    constexpr f32 STAY = 5.5f;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    CTestPlayer corin(m_realm, u"Corin Reedcutter", QUAY);
+    Queue(anna);
+    Queue(tormod);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    corin.Ask(MissionCmdObserveJoin{.gameKey = anna->number});
+    corin.FollowTravel();
+    GameCall(&GameHooks::step, m_realm, 1u);  // he watches somebody
+    const auto watches = [&](CTestPlayer& fighter, CTestPlayer& idler) {
+        fighter->agent->calmAt = anna->zone->now + 2 * STAY;
+        idler->agent->calmAt = 0;
+        anna.Pass(STAY);
+        GameCall(&GameHooks::step, m_realm, 1u);
+        return corin->talk.partner == fighter->agent->id;
+    };
+    EXPECT_TRUE(watches(anna, tormod));
+    EXPECT_TRUE(watches(tormod, anna));
+    corin.Ask(CharAskCameraFlag{.isAutomatic = false});
+    EXPECT_FALSE(watches(anna, tormod));
 }
 
 TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {

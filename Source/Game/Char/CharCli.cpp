@@ -147,9 +147,8 @@ void CharCliSendAppearanceChange(u32 appearance) {
 static void Control(u32 agentId) {
     CharOwn& own = CharGetState().own;
     own.awaitedAgent = 0;
-    if (own.controlled.agentId != agentId)
-        own.controlled = {
-            .agentId = agentId, .cameraDir = AgentGetDirection(agentId), .lastSent = AgentGetPoint(agentId)};
+    if (own.controlled.agentId != agentId) own.controlled = {.agentId = agentId, .lastSent = AgentGetPoint(agentId)};
+    own.controlled.cameraDir = AgentGetDirection(agentId);  // also when it is told again, after a new beginning
     CharRefreshAllegiances();
     g_charHooks.setViewAgent(agentId);
     if (own.isInitialized) return;
