@@ -8,7 +8,10 @@
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Game/Loot.h"
+#include "Realm/Page.h"
 #include "Realm/Portal.h"
+
+static const TState<std::vector<u8>> s_guide;  // of realms: for browsers
 
 CRealm::CRealm() : wireHash(MsgGetWireHash()) {
     if (ServerKeyGetSecret(&key, true)) return;
@@ -26,6 +29,8 @@ std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
             return std::make_unique<CGameSession>(this);
         case CONNECT_PORTAL:
             return std::make_unique<CPortalSession>(&accounts, key);
+        case CONNECT_PAGE:
+            return std::make_unique<CPageSession>(s_guide[*this]);
         default:
             return nullptr;
     }
@@ -48,6 +53,8 @@ bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     if (!world.Load(folder) || !accounts.Load(path, accountsPath)) return false;
     PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
     SetMotd(PlatFileRead(path));
+    PathJoin(path, folder, u"Guide.html", PATH_CHARS);
+    s_guide[*this] = PlatFileRead(path);
     PathJoin(path, folder, u"Shop.txt", PATH_CHARS);
     const std::vector<u8> shop = PlatFileRead(path);
     catalog.Load(std::string(shop.begin(), shop.end()));  // one can play without it

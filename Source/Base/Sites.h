@@ -2,10 +2,10 @@
 
 // Where this installation's servers and web pages are. Whoever runs a realm puts the own addresses here.
 
-#define SITE_PRODUCT "https://www.halcyra.example"
+#define SITE_PRODUCT "http://127.0.0.1:6112"  // the realm of this machine, which answers with Content/World/Guide.html
 #define SITE_ACCOUNT "https://account.halcyra.example"
-#define SITE_HELP "https://help.halcyra.example"
-#define SITE_WIKI "https://wiki.halcyra.example"
+#define SITE_HELP SITE_PRODUCT
+#define SITE_WIKI SITE_PRODUCT
 #define SITE_LINKS SITE_PRODUCT "/links/"  // forwards the numbered links of Url.cpp to pages that may move
 // Shops that hand out trials, and to which these lead back.
 #define SITE_RETAILER_HOME "https://shop.example/"

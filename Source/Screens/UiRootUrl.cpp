@@ -11,6 +11,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiError.h"
 
 // Web pages open in the user's browser: a class that is added to the root frame. The player is asked first, for each
 // of the two kinds of pages until the box in the question is ticked.
@@ -19,6 +20,7 @@ namespace {
 
 constexpr u32 TEXT_ASK = 68604;
 constexpr u32 TEXT_DONT_ASK = 68605;
+constexpr u32 TEXT_NO_BROWSER = 68606;
 constexpr u32 TEXT_ABOUT_WIKI = 69099;
 
 u32 AskPref(const char* address) {
@@ -27,8 +29,10 @@ u32 AskPref(const char* address) {
 
 void Open(const char* address) {
     auto* window = static_cast<PlatWindow*>(GrDeviceGetWindow({}));
-    if (window && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN) PlatWindowMinimize(window);
-    UrlOpenA(address);
+    if (!UrlOpenA(address))
+        UiErrorShowText(FRAME_ROOT, 0, TextEncodeId(TEXT_NO_BROWSER), false, false);
+    else if (window && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN)
+        PlatWindowMinimize(window);
     FrameBroadcastMsg(UI_MSG_URL_OPENED, address);
 }
 

@@ -16,6 +16,7 @@
 #include "Net/RealmTest.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatStore.h"
+#include "Realm/Page.h"
 #include "Realm/Portal.h"
 
 namespace {
@@ -267,6 +268,24 @@ TEST(Login, WorksWhileOthersTalkNonsense) {
         }
         CTestClient client;
         EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+    }()));
+}
+
+TEST(Login, LeavesThePageOfHelpToBrowsers) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        const std::vector<u8> page = {'W', 'A', 'S', 'D'};
+        realm.makeSession = [&page] { return std::make_unique<CPageSession>(page); };
+        realm.Start();
+        const int tcp = PlatTcpConnect({0x7F000001, realm.port}, 5000);
+        const std::string_view question = "GET /wiki/Main_Page HTTP/1.1\r\nHost: localhost\r\n\r\n";
+        EXPECT_EQ(PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(question.data()), question.size()}), PLAT_TCP_DONE);
+        std::string answer(1000, 0);
+        u32 received = 0;
+        (void)PlatTcpReceiveAll(tcp, {reinterpret_cast<u8*>(answer.data()), answer.size()}, &received);  // to its end
+        answer.resize(received);
+        EXPECT_TRUE(answer.starts_with("HTTP/1.1 200 OK\r\n") && answer.ends_with("\r\n\r\nWASD")) << answer;
+        PlatTcpClose(tcp);
     }()));
 }
 
