@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 
 #include "Base/Math.h"
 #include "Base/Str.h"
@@ -108,6 +109,18 @@ const char16_t* FrameTextBreakLines(const Font& font, const char16_t* text, u32 
     return text;
 }
 
+// A text that goes on behind its last line ends in dots.
+void Shorten(const Font& font, const char16_t* end, f32 width, Line* line) {
+    constexpr std::u16string_view DOTS = u"...";
+    static std::u16string s_text;
+    f32 dotsWidth;
+    if (font.Fit(DOTS.data(), DOTS.size(), width, &dotsWidth) < DOTS.size()) return;
+    const u32 rest = static_cast<u32>(std::find(line->text, end, u'\n') - line->text);
+    const u32 fitting = font.Fit(line->text, rest, width - dotsWidth, &line->width);
+    s_text.assign(line->text, fitting).append(DOTS);
+    *line = {s_text.c_str(), static_cast<u32>(s_text.size()), rest, line->width + dotsWidth};
+}
+
 // Of these effects only one at a time.
 u32 OnlyOneEffect(u32 textFlags) {
     constexpr u32 EFFECTS[] = {GR_TEXT_BOLD, GR_TEXT_OUTLINE, GR_TEXT_HALO, GR_TEXT_SHADOW_DOWN_RIGHT};
@@ -170,6 +183,12 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
     const f32 most = singleLine ? 1 : std::max(1.0f, MathRound((height + gap) / advance));
     const char16_t* const next =
         FrameTextBreakLines(font, text, length, width, offset ? offset->x : 0, most, singleLine, &lines);
+    if (!params && !lines.IsEmpty()) {
+        const char16_t* end = next;
+        while (static_cast<u32>(end - text) < length && *end)
+            ++end;
+        if (!std::all_of(next, end, IsBlank)) Shorten(font, end, width, lines.end() - 1);
+    }
     if (wanted & FRAME_TEXT_PARAM_CHARS) {
         ASSERT(params->chars);
         *params->chars = static_cast<u32>(next - text);

@@ -218,6 +218,7 @@ TEST(Mission, TournamentPartiesAreAskedForWithTheKnownVersion) {
     EXPECT_EQ(run.TakeSentIds(), MsgIds());  // an unknown tournament
     run.Receive(MissionMsgTournament{.words = {5}});
     run.Receive(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
+    run.Receive(MissionMsgTournamentTable{.step = MISSION_TABLE_BEGIN});  // the old table stands until its end
     u32 cursor = 0;
     EXPECT_EQ(MissionCliGetNextTournament(&cursor)->tournamentId, 5u);
     EXPECT_FALSE(MissionCliGetNextTournament(&cursor));

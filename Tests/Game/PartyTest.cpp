@@ -55,7 +55,7 @@ TEST_F(PartyTest, MembersComeAndGo) {
     run.Receive(PartyMsgPlayer{.party = 5, .playerNumber = 9, .calledTarget = 0, .flags = 0});
 }
 
-TEST_F(PartyTest, InvitationsNeedKnownMembers) {
+TEST_F(PartyTest, InvitationsNeedKnownMembersAndEndWithEitherParty) {
     run.Receive(PartyMsgInvitation{.party = 6, .isOutgoing = 1});
     EXPECT_EQ(run.TakeUiMsgs(), MsgIds());
     run.Receive(PartyMsgPlayer{.party = 6, .playerNumber = 9, .calledTarget = 0, .flags = 0});
@@ -66,6 +66,12 @@ TEST_F(PartyTest, InvitationsNeedKnownMembers) {
     run.Receive(PartyMsgGone{.party = 6});
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PARTY_INVITE_REMOVED}));
     EXPECT_EQ(PartyCliGetInvitation(false, 0), 0u);
+
+    run.Receive(PartyMsgPlayer{.party = 7, .playerNumber = 9, .calledTarget = 0, .flags = 0});
+    run.Receive(PartyMsgInvitation{.party = 7, .isOutgoing = 0});
+    EXPECT_EQ(PartyCliGetInvitation(true, 0), 7u);
+    run.Receive(PartyMsgOwn{.party = 8, .isLeader = 1, .isActive = 0, .mode = 0, .entering = 0});
+    EXPECT_EQ(PartyCliGetInvitation(true, 0), 0u);
 }
 
 TEST_F(PartyTest, OneRequestAtATimeAndALockWhileItHolds) {

@@ -34,9 +34,9 @@ CharMsgScoreHistory MakeScores(u32 team, u32 slices, bool isNext = false) {
 
 TEST_F(ScoreDeathTest, TheChartFollowsTheNewestScoresUntilThePlayerLooksBack) {
     Play({Do([] {
-              for (const u32 team : {1, 2})
-                  ClientReceive(MakeScores(team, 120));
               DialogShow(GetGameView(), DLG_SCORE_CHART, true);
+              for (const u32 team : {1, 2})
+                  ClientReceive(MakeScores(team, 120, true));
           }),
           Do([] {
               EXPECT_EQ(CtlScrollGetRange(In(SCROLL)).max, 0u);  // all of it fits

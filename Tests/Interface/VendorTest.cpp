@@ -3,6 +3,7 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemWire.h"
 #include "Interface/SkillList.h"
@@ -216,6 +217,13 @@ TEST_F(VendorDeathTest, TheTraderDealsAtQuotedPrices) {
           UntilPages(2),
           UntilEnabled(ASK_PRICE),
           Shot("VendorTrader"),
+          Do([] {
+              CharCliTransact(CHAR_TRANSACTION_BUY, 0, {}, {}, 0, {}, {});
+              CInGame::Get().sent.clear();
+              ClickOn(Part(ASK_PRICE));
+              EXPECT_FALSE(TakeSent<CharAskQuote>()) << "a deal waits";
+              ClientReceive(CharMsgDone{.service = CHAR_TRANSACTION_BUY});
+          }),
           Press(ASK_PRICE),
           UntilEnabled(BUY),
           Shot("VendorQuote"),

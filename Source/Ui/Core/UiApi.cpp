@@ -46,13 +46,14 @@ void UiSetWindowStyle(u32 style) {
 
 // Handhelds have a size of their own. It is at most the one with which all windows fit on the screen.
 i32 UiGetInterfaceSize() {
-    constexpr i32 SMALLEST = -1, LEAST_LINES = 330, LINES_A_SIZE = 180;
+    constexpr i32 SMALLEST = -1, LEAST_LINES = 390, LINES_A_SIZE = 170, LEAST_COLUMNS = 890, COLUMNS_A_SIZE = 130;
     const u32 wanted =
         GcPlatformIsSteamDeck() ? PrefGetValue(PREF_VALUE_MOBILE_UI_SCALE) : PrefGetEnum(PREF_ENUM_UI_SCALE);
     const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
     if (width <= 800 || height <= 600) return SMALLEST;
-    const i32 greatest = (static_cast<i32>(height) - LEAST_LINES) / LINES_A_SIZE - FrameFontGetScaleStep();
-    return std::min(static_cast<i32>(wanted), greatest);
+    const i32 greatest = std::min((static_cast<i32>(height) - LEAST_LINES) / LINES_A_SIZE,
+                                  (static_cast<i32>(width) - LEAST_COLUMNS) / COLUMNS_A_SIZE);
+    return std::min(static_cast<i32>(wanted), greatest - FrameFontGetScaleStep());
 }
 
 void UiSetFrameRateLimit(u32 requested) {
