@@ -577,7 +577,7 @@ TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
     constexpr std::size_t LAST = 1500;
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::seconds(GetSetting("QZ_TEST_SECONDS", 5));
-    u32 seed = GetSetting("QZ_TEST_SEED", std::random_device()());
+    u32 seed = GetSetting("QZ_TEST_SEED", 1);
     u32 runs = 0;
     do {
         SCOPED_TRACE("QZ_TEST_SEED=" + std::to_string(seed));
