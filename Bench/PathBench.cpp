@@ -159,7 +159,7 @@ std::vector<f64> FindDetour() {
         query.findStraightPath(places[0], places[1], way, polyCount, corners[0], nullptr, nullptr, &count, CORNERS);
         f32 length = 0;
         for (int i = 1; i < count; ++i)
-            length += MathLength({corners[i][0] - corners[i - 1][0], corners[i][2] - corners[i - 1][2]});
+            length += MathLength(Coord2f{corners[i][0] - corners[i - 1][0], corners[i][2] - corners[i - 1][2]});
         return length;
     });
 }
