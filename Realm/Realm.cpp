@@ -11,8 +11,6 @@
 #include "Realm/Page.h"
 #include "Realm/Portal.h"
 
-static const TState<std::vector<u8>> s_guide;  // of realms: for browsers
-
 CRealm::CRealm() : wireHash(MsgGetWireHash()) {
     if (ServerKeyGetSecret(&key, true)) return;
     LogMsg(LOG_ERROR, "The realm can't keep a key: no client will know it");
@@ -30,7 +28,7 @@ std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
         case CONNECT_PORTAL:
             return std::make_unique<CPortalSession>(&accounts, key);
         case CONNECT_PAGE:
-            return std::make_unique<CPageSession>(s_guide[*this]);
+            return std::make_unique<CPageSession>(guide);
         default:
             return nullptr;
     }
@@ -54,7 +52,7 @@ bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
     SetMotd(PlatFileRead(path));
     PathJoin(path, folder, u"Guide.html", PATH_CHARS);
-    s_guide[*this] = PlatFileRead(path);
+    guide = PlatFileRead(path);
     PathJoin(path, folder, u"Shop.txt", PATH_CHARS);
     const std::vector<u8> shop = PlatFileRead(path);
     catalog.Load(std::string(shop.begin(), shop.end()));  // one can play without it

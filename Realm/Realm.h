@@ -30,10 +30,11 @@ public:
     CGround grounds[LANDS];
     CAccounts accounts;
     CPlayers players;
-    std::vector<u8> motd;  // as the client keeps it; empty: there is none
-    CurveKey key;          // secret: by it clients know the realm
-    u32 wireHash;          // of the clients that may come
-    u16 port = 0;          // where they find the game server
+    std::vector<u8> motd;   // as the client keeps it; empty: there is none
+    std::vector<u8> guide;  // a page for browsers
+    CurveKey key;           // secret: by it clients know the realm
+    u32 wireHash;           // of the clients that may come
+    u16 port = 0;           // where they find the game server
     CStates states;
 
 private:

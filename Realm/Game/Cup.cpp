@@ -141,7 +141,9 @@ bool DecideAbsent(CRealm& realm) {
         Decide(party, hasWon);
         Decide(parties[other], !hasWon);
         ++run.version;
-        if (isWaiting) MissionSetOut(*realm.players.Find(isHere ? *leader : *otherLeader)->party, nullptr);
+        if (!isWaiting) continue;
+        const Party& waiting = *realm.players.Find(isHere ? *leader : *otherLeader)->party;
+        if (MissionIsSettingOut(waiting)) MissionSetOut(waiting, nullptr);
     }
     return isFought;
 }

@@ -286,6 +286,26 @@ TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
     }
 }
 
+TEST_F(RealmBattle, ATournamentGoesOnWithoutThoseWhoHaveLeftTheirMatch) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    u32 now = 1;
+    const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, m_realm, now += ms); };
+    wait(0);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    wait(7 * MINUTE);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    ASSERT_EQ(anna->zone, tormod->zone);
+    anna->session->Leave();  // her connection breaks
+    m_realm.players.Remove(*tormod.GetAccount());
+    wait(5 * MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
+}
+
 TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     CTestPlayer tormod(m_realm, TORMOD, QUAY), anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     const MissionCmdTravelByKey toHall{.key = m_realm.accounts.guilds.Find(*tormod->account)->key, .fromGame = 1};
