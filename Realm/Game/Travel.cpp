@@ -16,6 +16,12 @@ namespace {
 constexpr f32 EXIT_RADIUS = 260;
 constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266;
 
+// Or so near to a way out of the map.
+bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
+    return (map.exit && GetDistance(point, *map.exit) < EXIT_RADIUS + reach) ||
+           (map.beyondRadius && GetDistance(point, map.beyond) < map.beyondRadius + reach);
+}
+
 std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
     const auto party = std::make_shared<Party>(Party{.mode = players.front()->party->mode});
     for (Player* const player : players) {
@@ -159,7 +165,7 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
     };
     const auto isSafe = [&](Coord2f point) {
         return ground.IsOpen(point) && ground.IsOpen((point + spot.point) * 0.5f) &&
-               (!zone.map.exit || GetDistance(point, *zone.map.exit) > EXIT_RADIUS + ELBOW_ROOM);
+               !IsOut(zone.map, point, ELBOW_ROOM);
     };
     if (isFree(spot.point)) return spot.point;
     for (const f32 ring : RINGS) {
@@ -175,8 +181,6 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
 void TravelStep(Player& player) {
     const MapInfo& map = player.zone->map;
     const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
-    const Coord2f point = player.agent->point;
-    const bool isOut =
-        (map.exit && GetDistance(point, *map.exit) < EXIT_RADIUS) || GetDistance(point, map.beyond) < map.beyondRadius;
-    if (next && isOut && !player.isLeaving) Send(player.party->players, *next, next->entrance);
+    if (next && IsOut(map, player.agent->point) && !player.isLeaving)
+        Send(player.party->players, *next, next->entrance);
 }
