@@ -3,7 +3,7 @@
 // Where this installation's servers and web pages are. Whoever runs a realm puts the own addresses here.
 
 #define SITE_PRODUCT "http://127.0.0.1:6112"  // the realm of this machine, which answers with Content/World/Guide.html
-#define SITE_ACCOUNT "https://account.halcyra.example"
+#define SITE_ACCOUNT SITE_PRODUCT "/#account"  // the part of that page which says what to do about a password
 #define SITE_HELP SITE_PRODUCT
 #define SITE_WIKI SITE_PRODUCT
 #define SITE_LINKS SITE_PRODUCT "/links/"  // forwards the numbered links of Url.cpp to pages that may move

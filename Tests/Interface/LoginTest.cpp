@@ -5,7 +5,9 @@
 #include "Base/Time.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
+#include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
 #include "Interface/UiRun.h"
 #include "Net/NetLogin.h"
@@ -116,6 +118,8 @@ protected:
             s_realm.emplace();
             s_realm->accounts.Add(u"new@example.org");
             s_realm->accounts.Add(u"anna@example.org").licenceVersion = 25;
+            constexpr std::string_view NEWS = "[A]\npartial = LangFrench LangEnglish\nheader = Fresh bread\n";
+            s_realm->SetMotd({NEWS.begin(), NEWS.end()});
             s_realm->Start();
             NetClientStart();
             FrameSubclass(s_stageId, HearProc);
@@ -146,6 +150,18 @@ TEST_F(LoginDeathTest, LeadsOverTheLicenceToTheEnd) {
                Press(KEY_ENTER);
                EXPECT_EQ(s_told, u32{LOGIN_NOTIFY_DONE});
            }});
+}
+
+TEST_F(LoginDeathTest, ShowsNewsInSeveralLanguages) {
+    LogIn({[] {
+        WaitFor([] {
+            const FrameId page = CtlViewGetPage(FrameGetChild(Dialog(MOTD), 1));
+            const FrameId row = page ? CtlFrameListGetItemFrameId(page, 0) : 0;
+            TArray<char16_t> header;
+            if (row) CtlTextMlGetText(FrameGetChild(row, 1), &header);
+            return header.Count() && !StrCmp(header.Data(), u"Fresh bread");
+        });
+    }});
 }
 
 TEST_F(LoginDeathTest, TellsWhyItIsRefused) {

@@ -114,8 +114,9 @@ static_assert(arrsize(s_flagTokens) == 18);
 bool ParseFlags(const char16_t* text, u32* flags) {
     static const CTokenTable s_tokens(s_flagTokens);
     *flags = 0;
-    TArray<char16_t> word;
-    while (StrTokenize(&text, &word, u" \t\"")) {
+    for (;;) {
+        TArray<char16_t> word;
+        if (!StrTokenize(&text, &word, u" \t\"")) return true;
         const char16_t* cursor = word.begin();
         i32 flag;
         if (!s_tokens.ParseToken(&cursor, &flag)) {
@@ -124,7 +125,6 @@ bool ParseFlags(const char16_t* text, u32* flags) {
         }
         *flags |= static_cast<u32>(flag);
     }
-    return true;
 }
 
 // ---- What the season and the week bring ----
