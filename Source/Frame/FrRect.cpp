@@ -210,7 +210,10 @@ void Place(Frame* frame, Rect4f rect) {
     if (frame->m_parent && (frame->m_styles & FRAME_STYLE_NORMALIZED_INPUT || frame->m_state & FRAME_STATE_SCROLLED))
         bounds = Ordered(Intersect(frame->m_clientRect, bounds));
     const bool boundsChanged = !IsNear(bounds, frame->m_bounds);
-    if (boundsChanged) frame->m_bounds = bounds;
+    if (boundsChanged) {
+        frame->m_bounds = bounds;
+        FrameCacheDropDrawList();  // it names a viewport once for all frames in a row that had the same
+    }
 
     FrameContentInvalidate(frame, outerResized ? FRAME_CONTENT_REBUILD_FRAME : FRAME_CONTENT_MOVE_FRAME);
     if (clientResized)

@@ -146,6 +146,23 @@ TEST(FramePicture, LayersAndClipping) {
     HandleClose(list);
 }
 
+TEST(FramePicture, AFrameThatBeginsToCutOffItsContentLeavesTheNextOneWhole) {
+    CFramePicture picture({100, 100});
+    const auto fill = [](FrameId id, const FrameMsgDraw& msg) {
+        if (msg.layers >> FRAME_BOX_LAYER & 1) FrameDrawPart(id, 1, 0, msg.clientRect, FRAME_BOX_LAYER);
+    };
+    const auto [width, height] = FrameGetScreen().size;
+    const FrameId first = picture.Add(FRAME_ROOT, {0, 0, width / 4, height}, fill);
+    FrameSetLayer(picture.Add(FRAME_ROOT, {width / 2, 0, width, height}, fill), 1);
+    const auto getColor = [&] { return picture.m_device.Read()[50 * 100 + 75]; };  // in the middle of the next one
+    picture.Tick();
+    const GrColor color = getColor();
+    EXPECT_NE(color, picture.m_device.Read()[50 * 100 + 35]);
+    FrameSetScroll(first, {});
+    picture.Tick();
+    EXPECT_EQ(getColor(), color);
+}
+
 TEST(FramePicture, AModelIsSeenFromWhereTheControlSays) {
     CFramePicture picture({100, 100});
     const FrameId view = FrameCreate(FRAME_ROOT, FRAME_STYLE_NORMALIZED_INPUT, 0, Ctl3dModelProc, nullptr);
