@@ -86,7 +86,7 @@ void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
 // ---- Whetstones ----
 
 void OnUseOn(Player& player, const ItemCmdUseOn& wish) {
-    constexpr u32 TOOL_WHETSTONE = 4, BLADES[] = {2, 27, 32}, TEXT_SHARP_ALREADY = 62029;  // axe, sword, dagger
+    constexpr u32 TOOL_WHETSTONE = 4, BLADES[] = {2, 27, 32, 35}, TEXT_SHARP_ALREADY = 62029;  // axe to scythe
     const std::optional<Place> stone = ItemsReach(player, wish.sourceItemId);
     const std::optional<Place> place = stone ? ItemsReach(player, wish.targetItemId) : std::nullopt;
     if (!place) return;

@@ -43,5 +43,6 @@ enum EItemFile : u32 {
     FILE_ITEM_DAGGER,  // one of two
     FILE_ITEM_LAMP_STAFF,
     FILE_ITEM_DRAUGHT,
+    FILE_ITEM_SCYTHE,
     FILE_ITEMS_TERM,
 };

@@ -147,8 +147,8 @@ TEST_F(RealmBalance, AllProfessionsWinTheirFirstFightsAndNoneMuchFasterThanTheWa
 }
 
 TEST_F(RealmBalance, BeginnersOfAllProfessionsSurviveThreeFoesInARow) {
-    constexpr u32 PROFESSIONS = 6, RUNS = 30, FOES = 3;
-    for (u32 profession = 1; profession <= PROFESSIONS; ++profession) {
+    constexpr u32 RUNS = 30, FOES = 3;
+    for (u32 profession = 1; profession < CHAR_PROFESSIONS; ++profession) {
         for (const bool usesSkills : {false, true}) {
             Outcome all;
             for (u32 i = 0; i < RUNS; ++i) {

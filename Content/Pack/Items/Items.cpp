@@ -95,6 +95,21 @@ void LampStaff(CThing& thing) {  // its lamp hangs in a ring at the top
     thing.Rod(STUFF_IRON, {{Along(27.2f, 1), 2.6f}, {Along(26.3f, 1), 2}});
 }
 
+void Scythe(CThing& thing) {
+    thing.Rod(STUFF_WOOD, {{Along(-22), 0.9f}, {Along(-4, 0.8f), 1}, {Along(12, 0.5f), 1}, {Along(27, -0.6f), 1.1f}});
+    for (const f32 grip : {-14.0f, 4.0f})
+        thing.Rod(STUFF_DARK_LEATHER, {{Along(grip - 3, 0.5f), 1.2f}, {Along(grip + 3, 0.7f), 1.25f}});
+    thing.Rod(STUFF_IRON, {{Along(24.5f, -0.6f), 1.5f}, {Along(27.5f, -0.6f), 1.5f}}, SQUARE);
+    thing.Rod(STUFF_STEEL,
+              {{Along(26.5f), 1.8f, 0.6f},
+               {Along(28, 7), 2.3f, 0.5f},
+               {Along(26.5f, 14), 1.9f, 0.4f},
+               {Along(22.5f, 20.5f), 1.2f, 0.3f},
+               {Along(18.5f, 24), 0.05f}},
+              BLADE);
+    thing.Edge(Along(26, 4), Along(19, 23));
+}
+
 void Shield(CThing& thing) {  // its face looks along -x
     constexpr ThingSection DISC{2, {0, 1, 0}};
     thing.Rod(STUFF_IRON, {{{-1, 0, 0}, 11.5f}, {{-2.2f, 0, 0}, 11.5f}}, DISC);
@@ -370,6 +385,7 @@ constexpr struct {
     {Dagger, VIEW_HELD},
     {LampStaff, VIEW_HELD},
     {Draught, {0, 0.2f, 0.25f, 0.9f}},
+    {Scythe, VIEW_HELD},
 };
 
 CThing Build(u32 fileId) {
