@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr char16_t TEACHES[] = u"Teaches";  // a tome
+
 // The cell that a message means for an item; none, and a refusal, when it can't go there.
 std::optional<Place> FindCell(Player& player, const Item& item, u32 bagId, u32 cell) {
     Inventory& inventory = player.sheet.inventory;
@@ -251,17 +253,17 @@ void OnUse(Player& player, const ItemCmdUse& wish) {
         ItemsDestroy(player, *place, 1);
         return EffectAdd(agent, agent, skill, SkillGetAmount(agent, skill, 0, DEED_LASTS));
     }
-    const u32 profession = item.kind.profession;
+    const u32 profession = item.kind.section->Number(TEACHES);
     if (!profession) return Refuse(player, TEXT_CANNOT_USE);
-    BuildTellUnlocked(player, profession);
     player.session->Say(ItemMsgTome{.itemId = wish.itemId, .profession = profession, .isElite = 0});
 }
 
 void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
     const std::optional<Place> place = ItemsReach(player, wish.itemId);
     if (!place) return;
-    const u32 profession = player.sheet.inventory.At(*place)->kind.profession;
-    if (!profession || !BuildCanLearn(player, wish.skillId)) return Refuse(player, TEXT_CANNOT_LEARN);
+    const u32 profession = player.sheet.inventory.At(*place)->kind.section->Number(TEACHES);
+    if (!BuildCanLearn(player, wish.skillId) || !BuildIsUnlocked(player, wish.skillId))
+        return Refuse(player, TEXT_CANNOT_LEARN);
     const SkillRow& row = ConstSkillGetData(wish.skillId);
     if (row.profession != profession || row.flags & SKILLFLAG_ELITE) return Refuse(player, TEXT_CANNOT_LEARN);
     ItemsDestroy(player, *place, 1);

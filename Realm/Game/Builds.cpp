@@ -175,15 +175,10 @@ void EditBar(Player& player, u32 agentId, const Change& change, bool isForEveryw
     if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
 }
 
-// By heroes and PvP characters.
-bool IsShared(const Player& player, u32 skill) {
-    return UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill);
-}
-
 // The realm gives nobody a second copy of a skill.
 u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
     const bool shares = player.zone->Find(agentId)->person || !player.sheet.chapter;
-    const bool isKnown = player.sheet.skills.contains(skill) || (shares && skill < SKILLS && IsShared(player, skill));
+    const bool isKnown = player.sheet.skills.contains(skill) || (shares && BuildIsUnlocked(player, skill));
     if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !BuildCanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
@@ -247,14 +242,15 @@ void BuildTell(CGameSession& session, const Agent& agent) {
     TellBar(session, agent);
 }
 
-void BuildTellUnlocked(const Player& player, u32 tome) {
+bool BuildIsUnlocked(const Player& player, u32 skill) {
+    return skill < SKILLS && (UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill));
+}
+
+void BuildTellUnlocked(const Player& player) {
     AccountMsgSkills unlocked;
     unlocked.wordCount = arrsize(unlocked.words);
-    for (u32 skill = 1; skill < SKILLS; ++skill) {
-        const SkillRow& row = ConstSkillGetData(skill);
-        const bool isInTome = tome && row.profession == tome && !(row.flags & SKILLFLAG_ELITE);
-        if (IsShared(player, skill) || (row.isPlayable && isInTome)) unlocked.words[skill / 32] |= 1u << skill % 32;
-    }
+    for (u32 skill = 1; skill < SKILLS; ++skill)
+        if (BuildIsUnlocked(player, skill)) unlocked.words[skill / 32] |= 1u << skill % 32;
     player.session->Say(unlocked);
 }
 
@@ -288,7 +284,7 @@ void BuildTellProgress(Player& player) {
     CharMsgSkills skills;
     for (const u32 skill : player.sheet.skills)
         skills.skills[skills.skillCount++] = skill;
-    BuildTellUnlocked(player, 0);
+    BuildTellUnlocked(player);
     player.session->Say(skills);
     player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR, MAX_FAVOUR, MAX_REWARD_POINTS, MAX_FAVOUR}});
     BuildTellStats(player);

@@ -5,8 +5,9 @@
 
 void BuildFillVitals(Agent& agent);  // as its level and attributes have them
 void BuildTell(CGameSession& session, const Agent& agent);
-void BuildTellUnlocked(const Player& player, u32 tome);  // with what a tome of this profession holds; 0: no tome
-void BuildTellProgress(Player& player);                  // experience and skills
+bool BuildIsUnlocked(const Player& player, u32 skill);  // for the heroes, PvP characters and tomes of his account
+void BuildTellUnlocked(const Player& player);
+void BuildTellProgress(Player& player);  // experience and skills
 void BuildTellStats(Player& player);
 void BuildNameAccount(Player& player, const char16_t* name);
 

@@ -244,7 +244,7 @@ void CompanionsTellRoster(Player& player) {
         if (person.hero) TellRosterOf(player, person);
     for (const Person& mercenary : MercenariesOf(player))
         TellRosterOf(player, mercenary);
-    BuildTellUnlocked(player, 0);  // with them come their skills
+    BuildTellUnlocked(player);  // with them come their skills
 }
 
 void CompanionsArrive(Player& player) {

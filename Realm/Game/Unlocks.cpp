@@ -228,7 +228,7 @@ bool UnlocksHasSkill(const Player& player, u32 skill) {
 void UnlocksAddSkill(Player& player, u32 skill) {
     if (Has(player, s_skills, skill)) return;
     Add(player, s_skills, skill);
-    BuildTellUnlocked(player, 0);
+    BuildTellUnlocked(player);
     player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
 }
 

@@ -59,7 +59,7 @@ struct ItemKind {
     u32 element = ITEM_ELEMENTS;
     u32 formula = ITEM_FORMULAS;
     u32 color = 0;          // of a dye
-    u32 profession = 0;     // whose skills a tome teaches, or whose armour an upgrade fits
+    u32 profession = 0;     // whose armour an upgrade fits
     u32 fits = ITEM_TYPES;  // an upgrade: items of this type
     u32 tool = ITEM_TOOLS;  // what it does to another thing
     const ItemKind* salvage = nullptr;

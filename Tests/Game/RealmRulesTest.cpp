@@ -22,6 +22,7 @@
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Travel.h"
+#include "Realm/Game/Unlocks.h"
 
 // The rules of the game, as the realm keeps them.
 
@@ -832,7 +833,13 @@ TEST_F(RealmRules, ATomeTeachesASkillThatGoesOnTheBar) {
     Give(anna, u"Tome", 1);
     const CharAskSkillPlace place{.slot = 6};
     EXPECT_TRUE(IsRefused(anna, place, TEXT_NOT_NOW));
-    anna.Ask(ItemCmdUseTome{.itemId = anna.GetItemId(u"Tome"), .skillId = SKILL_TAUNT});
+    const ItemCmdUseTome learn{.itemId = anna.GetItemId(u"Tome"), .skillId = SKILL_TAUNT};
+    EXPECT_TRUE(IsRefused(anna, learn, TEXT_CANNOT_LEARN)) << "her account hasn't unlocked it";
+    UnlocksAddSkill(*anna, SKILL_TAUNT);
+    Give(anna, u"WardenRune", 1);
+    const ItemCmdUseTome fromRune{.itemId = anna.GetItemId(u"WardenRune"), .skillId = SKILL_TAUNT};
+    EXPECT_TRUE(IsRefused(anna, fromRune, TEXT_CANNOT_LEARN));
+    anna.Ask(learn);
     EXPECT_TRUE(anna.HasHeard(CharMsgSkillPlace{.skill = SKILL_TAUNT, .agentId = anna->agent->id}));
     anna.Ask(place);
     EXPECT_EQ(anna->sheet.build.bar[6], SKILL_TAUNT);

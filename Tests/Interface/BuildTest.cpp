@@ -24,6 +24,7 @@
 #include "Interface/InGame.h"
 #include "Interface/SkillList.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Unlocks.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "View/AvApi.h"
@@ -286,6 +287,7 @@ TEST_F(BuildDeathTest, ASkillFromATomeGoesOnTheBar) {
         Do([] {
             Player& player = GetRealmPlayer();
             player.sheet.skills.erase(NEW_SKILL);
+            UnlocksAddSkill(player, NEW_SKILL);
             ItemPtr item = MakeItem({GetRealm().world.FindItem(u"Tome")}, 0);
             s_tomeId = item->id;
             ItemsGive(player, std::move(item));
