@@ -134,16 +134,15 @@ bool CRealm::LoadGround(const std::vector<u8>& cells) {
     return true;
 }
 
-void CRealm::Step() {
+void CRealm::Step(u32 nowMs) {
     constexpr u32 STEP_MS = 50;
-    const u32 now = ExeTimeGetMs();
-    if (now - m_lastStep < STEP_MS) return;
-    m_lastStep = now;
-    CGameSession::Step(*this, now);
+    if (nowMs - m_lastStep < STEP_MS) return;
+    m_lastStep = nowMs;
+    CGameSession::Step(*this, nowMs);
     players.RemoveGone();
     constexpr u32 SAVE_INTERVAL_MS = 2000;
-    if (!accounts.IsChanged() && now - m_lastSave < SAVE_INTERVAL_MS) return;
-    m_lastSave = now;
+    if (!accounts.IsChanged() && nowMs - m_lastSave < SAVE_INTERVAL_MS) return;
+    m_lastSave = nowMs;
     Gather();
     accounts.StartSaving();
 }

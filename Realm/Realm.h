@@ -17,7 +17,7 @@ public:
     bool LoadWorld(const char16_t* folder, const char16_t* accountsPath);
     bool LoadGround(const std::vector<u8>& cells);  // of all lands, as Pack writes them. False: all is open
     std::unique_ptr<CSession> Create(u8 protocol) override;
-    void Step();                                  // whenever there is time: the world moves 20 times a second
+    void Step(u32 nowMs = ExeTimeGetMs());        // whenever there is time: the world moves 20 times a second
     u32 GetStepMs() const { return m_lastStep; }  // when it last did
     void SetMotd(const std::vector<u8>& text);    // the message of the day, in UTF-8
     // Everything as it is at this moment, so that what goes from one player to another is never lost or doubled.

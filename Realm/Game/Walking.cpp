@@ -47,7 +47,7 @@ void SayPlace(const Agent& agent, const Player* except) {
 // Others may have seen it run too far and come back, but not to turn round for that.
 void SayStop(Agent& agent, const Player* except) {
     agent.angle = std::exchange(agent.walk, {}).facing.value_or(agent.angle);
-    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, agent.player);
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, except);
     agent.zone->Say(AgentMsgStop{.agentId = agent.id}, except);
 }
 

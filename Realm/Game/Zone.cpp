@@ -1,6 +1,5 @@
 #include "Realm/Game/Zone.h"
 
-#include "Base/ExeTime.h"
 #include "Realm/Realm.h"
 
 #include "Game/Agent/AgentWire.h"
@@ -17,7 +16,7 @@ CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall, u32 zoneMo
       hall(zoneHall),
       mode(zoneMode),
       lastMs(realm.GetStepMs()),
-      m_random(ExeTimeGetMs()) {}
+      m_random(lastMs) {}
 
 Agent* CZone::Find(u32 agentId) {
     const auto found = agents.find(agentId);

@@ -54,7 +54,7 @@ namespace {
 
 std::vector<std::vector<u8>> s_sent;  // by whichever client is being used
 std::map<PropContext*, std::vector<u32>> s_choices;
-u32 s_ms;  // since the company has met: all clocks show the same
+u32 s_ms;  // all clocks show the same
 
 class CClient {
 public:
@@ -141,8 +141,8 @@ private:
 class CCompany {
 public:
     explicit CCompany(u32 seed) : m_random(seed), m_isSlow(OneIn(2)) {
-        s_ms = 1;
         LoadSampleWorld(m_realm);
+        m_realm.Step(s_ms = Below(1'000'000));  // on which also depends who is lucky
         for (const char16_t* const name : {u"Anna Of The Tarn", u"Tormod Longoar", u"Cleo Reed"})
             m_clients.emplace_back(m_realm, name, 0);
         TalkAll();
@@ -202,7 +202,7 @@ private:
     }
     void Pass(u32 ms) {
         m_clients.front().Use();
-        GameCall(&GameHooks::step, m_realm, s_ms += ms);
+        m_realm.Step(s_ms += ms);
         for (CClient& client : m_clients)
             client.Pass(ms);
         TalkAll();
