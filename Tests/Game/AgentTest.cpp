@@ -60,6 +60,16 @@ TEST(Agent, WalksWhereTheServerSendsIt) {
     EXPECT_EQ(AgentGetPoint(7), (AgentPoint{900, 900, 3}));
 }
 
+TEST(Agent, ArrivesFromALongWayWithoutTurningRound) {
+    AgentRun run;
+    run.Receive(AgentMsgPlace{.agentId = 7, .point = {4934, 5866}});
+    run.Goal(7, 4061, 4860);
+    const Coord2f direction = AgentGetDirection(7);
+    run.Advance(15);
+    EXPECT_EQ(AgentGetPointXY(7), (Coord2f{4061, 4860}));
+    EXPECT_EQ(AgentGetDirection(7), direction);
+}
+
 TEST(Agent, KeepsLookingWhereItLooksUnlessItWalksForward) {
     AgentRun run;
     run.Receive(AgentMsgTurn{.agentId = 7, .angle = 0, .kind = AGENT_MOVE_BACKWARD});

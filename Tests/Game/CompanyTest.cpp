@@ -525,6 +525,8 @@ private:
     }
 
     void CompareWithHimself(CClient& client) {
+        std::ranges::fill(client.GetPlayer()->sheet.explored, ~0u);  // he may come back some steps beside, and see more
+        Pass(50);
         client.Use();
         const Knowledge played = KnowOwn();
         client.ComeBack(FindKey(client, true));

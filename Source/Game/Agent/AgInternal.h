@@ -8,7 +8,7 @@
 struct AgentBody {
     Coord2f point;
     Coord2f velocity;
-    f32 secondsLeft;  // to the next corner of the way; infinite while it stands
+    f32 secondsLeft;  // to CAgent::legEnd; infinite while it stands
     u32 plane;
     Coord2f direction;
 };
@@ -35,6 +35,7 @@ struct CAgent {
     AgentPoint goal = {};
     u32 goalAgent = 0;
     Coord2f goalAgentPoint = {};  // where that one was when the way was made
+    Coord2f legEnd = {};  // where it is exactly then, whatever many small steps add up to
     u32 corner = 0, cornerCount = 0;
     AgentPoint corners[AGENT_MAX_CORNERS] = {};
 };

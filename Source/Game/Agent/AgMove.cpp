@@ -52,7 +52,10 @@ void AgentWalkOn(AgentContext& context, u32 index) {
             if (agent.kind == AGENT_MOVE_FORWARD) body.direction = direction;
             body.velocity = direction * speed;
             body.secondsLeft = speed > 0 ? length / speed : STANDS;
-            if (agent.goalAgent) body.secondsLeft = std::min(body.secondsLeft, FOLLOW_SECONDS);
+            agent.legEnd = {corner.x, corner.y};
+            if (!agent.goalAgent || body.secondsLeft <= FOLLOW_SECONDS) return;
+            body.secondsLeft = FOLLOW_SECONDS;
+            agent.legEnd = body.point + body.velocity * FOLLOW_SECONDS;
             return;
         }
         body.point = {corner.x, corner.y};
@@ -61,6 +64,7 @@ void AgentWalkOn(AgentContext& context, u32 index) {
     if (!agent.goalAgent) return AgentStand(context, index);
     body.velocity = {};  // beside the one whom it follows
     body.secondsLeft = FOLLOW_SECONDS;
+    agent.legEnd = body.point;
 }
 
 void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 goalAgent, EAgentMove kind) {
@@ -105,7 +109,7 @@ void AgentAdvance(u32 elapsedMs) {
         f32 left = seconds;
         while (body.secondsLeft <= left) {
             left -= body.secondsLeft;
-            body.point = body.point + body.velocity * body.secondsLeft;
+            body.point = context.agents[i].legEnd;
             if (context.agents[i].goalAgent)
                 FollowOn(context, i);
             else
