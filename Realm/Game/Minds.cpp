@@ -10,7 +10,6 @@
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Talk.h"
-#include "Realm/Game/Titles.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -203,7 +202,6 @@ void Step(Agent& agent, f32 seconds) {
         TalkStep(*player);
         QuestStep(*player);
         ExploreStep(*player);
-        TitlesStep(*player);
         return TravelStep(*player);
     }
     if (agent.zone->now < agent.thinkAt || !FightCanAct(agent)) return;

@@ -69,6 +69,23 @@ void OnNoTitle(Player& player, const CharAskNoTitle&) {
     Show(player, 0);
 }
 
+// What he has gained, if he has.
+void TellNews(Player& player) {
+    for (u32 title = 0; title < PLAYER_TITLES; ++title) {
+        const u32 points = s_titles[title].count(player.sheet);
+        const u32 before = std::exchange(player.titlePoints[title], points);
+        if (points == before) continue;
+        Tell(player, title, points);
+        const bool isShown = player.sheet.shownTitle == title + 1;
+        if (isShown && GetRank(title, points) != GetRank(title, before)) player.zone->Say(LooksOfPlayer(player));
+    }
+}
+
+void Pass(CZone& zone, f32) {
+    for (Player* const player : zone.GetPlayers())
+        TellNews(*player);
+}
+
 void TellAll(Player& player) {
     for (u32 title = 0; title < PLAYER_TITLES; ++title) {
         for (u32 rank = 1; rank <= RANKS; ++rank) {
@@ -78,7 +95,7 @@ void TellAll(Player& player) {
         }
     }
     std::ranges::fill(player.titlePoints, 0);
-    TitlesStep(player);
+    TellNews(player);
 }
 
 void Count(Agent& fallen, Agent&) {
@@ -87,7 +104,8 @@ void Count(Agent& fallen, Agent&) {
         ++player->sheet.boars;
 }
 
-const CGameModule s_module({GameReceive<OnTitle>(), GameReceive<OnNoTitle>()}, {.arrive = TellAll, .fall = Count});
+const CGameModule s_module({GameReceive<OnTitle>(), GameReceive<OnNoTitle>()},
+                           {.pass = Pass, .arrive = TellAll, .fall = Count});
 
 }  // namespace
 
@@ -95,15 +113,4 @@ u32 TitleGetShownTier(const Sheet& sheet) {
     if (!sheet.shownTitle) return 0;
     const u32 title = sheet.shownTitle - 1;
     return GetTier(title, GetRank(title, s_titles[title].count(sheet)));
-}
-
-void TitlesStep(Player& player) {
-    for (u32 title = 0; title < PLAYER_TITLES; ++title) {
-        const u32 points = s_titles[title].count(player.sheet);
-        const u32 before = std::exchange(player.titlePoints[title], points);
-        if (points == before) continue;
-        Tell(player, title, points);
-        const bool isShown = player.sheet.shownTitle == title + 1;
-        if (isShown && GetRank(title, points) != GetRank(title, before)) player.zone->Say(LooksOfPlayer(player));
-    }
 }

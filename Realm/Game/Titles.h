@@ -4,4 +4,3 @@
 // What a character can boast of. Titles follow from what it has done; it chooses the one that the others see.
 
 u32 TitleGetShownTier(const Sheet& sheet);  // 0: it shows none
-void TitlesStep(Player& player);            // tells him what he has gained

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "Base/Setting.h"
+#include "Graphics/GrDevice.h"
 #include "Model/MdlInst.h"
 #include "Platform/PlatTime.h"
 #include "View/AvAgents.h"
@@ -161,12 +162,17 @@ protected:
 
 TEST_F(RandomFights, LeaveEverybodyAsHisStateSays) {
     const u32 ms = GetSetting("QZ_TEST_SECONDS", 2) * 1000, startMs = PlatTimeMs();
-    for (u32 seed = GetSetting("QZ_TEST_SEED", 1); !HasFailure() && PlatTimeMs() - startMs < ms; ++seed) {
+    const u32 first = GetSetting("QZ_TEST_SEED", 1);
+    u32 seed = first;
+    for (; !HasFailure() && PlatTimeMs() - startMs < ms; ++seed) {
         m_random.seed(seed);
         m_story.str("");
         for (u32 i = 0; i < 16; ++i)
             ActOnce();
-        Run(12);
+        for (u32 second = 0; second < 12; ++second) {
+            Run(1);
+            GrDeviceEndFrame({});  // pictures of new bodies are finished between frames
+        }
         for (const u32 agentId : PEOPLE) {
             const std::string seen = Describe(agentId);
             const bool isDead = AvCharDataGet(agentId)->IsDead();
@@ -182,4 +188,5 @@ TEST_F(RandomFights, LeaveEverybodyAsHisStateSays) {
             }
         }
     }
+    std::printf("%u runs\n", seed - first);
 }
