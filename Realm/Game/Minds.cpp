@@ -37,6 +37,7 @@ Agent& Appear(CZone& zone, const Spawn& spawn, u32 level = 0) {
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
     agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
+    if (agent.team == TEAM_FOES) agent.pace = agent.speed = spawn.person->speed;  // a straw man never takes a step
     if (zone.mode && agent.team == TEAM_FOES) Strengthen(agent);
     return zone.Add(std::move(agent));
 }
