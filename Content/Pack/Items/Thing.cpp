@@ -217,7 +217,8 @@ void CThing::Store(u32 fileId, const ThingView& view) const {
     model.texturePaths = {PackFileName(FILE_STUFFS)};
     model.materials.push_back({.layers = {{.texFlags = LAYER_IN_LIGHT}}});
     model.meshes = {m_mesh};
-    model.meshes[0].isReduced = false;
+    model.detailThresholds[0] = 0.4f;
+    model.detailThresholds[1] = 1.5f;
     model.actionPoints = m_points;
     if (!m_points.empty()) SoundAddKeyed(&model, ConstSoundGetEventKey(SOUND_EVENT_SWING), FILE_SOUND_SWISH);
     f32 radius = 0, height = 0;
