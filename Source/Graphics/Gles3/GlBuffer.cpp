@@ -3,7 +3,6 @@
 #include "Base/Log.h"
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Graphics/GrFvf.h"
-#include "Platform/PlatTime.h"
 
 // Buffers, and how vertices are read from them. Buffers are written through the target for copies, which leaves the
 // arrays alone.
@@ -101,18 +100,12 @@ void CGlContext::BindArray(u32 name) {
     if (name != m_array) glBindVertexArray(m_array = name);
 }
 
-// A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't wait
-// for the whole frame, but each start costs them time: now and then it looks whether they have nothing to do. Textures
-// are painted in one go, because whoever reads one waits as long as the driver remembers a part of it.
+// A software renderer works out the corners of all triangles first, and paints on other threads once it is told to.
+// They needn't wait for the whole frame, but each start costs them time. Textures are painted in one go, because whoever
+// reads one waits as long as the driver remembers a part of it.
 void CGlContext::StartPainting() {
-    constexpr u64 PAUSE = PLAT_COUNTER_FREQUENCY / 1000;
-    const u64 now = PlatTimeCounter();
-    if (now - m_lastLook < PAUSE) return;
-    m_lastLook = now;
-    if (m_painted && glClientWaitSync(m_painted, 0, 0) == GL_TIMEOUT_EXPIRED) return;
-    glDeleteSync(m_painted);
-    m_painted = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    glFlush();
+    constexpr u32 DRAWS = 100;
+    if (++m_windowDraws % DRAWS == 0) glFlush();
 }
 
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {

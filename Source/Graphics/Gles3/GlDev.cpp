@@ -7,7 +7,6 @@
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Image/ImgFlip.h"
 #include "Image/ImgFormat.h"
-#include "Platform/PlatTime.h"
 
 // The device: its surface on the window, its targets, and what happens to them as a whole.
 
@@ -98,7 +97,6 @@ void CGlContext::DropDevice() {
     m_buffers.DestroyAll();
     KeepDepth(nullptr, false);
     m_framebuffer = 0;
-    m_painted = nullptr;
     ResetTarget();
     DropSurface();
     eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
@@ -185,7 +183,7 @@ void CGlContext::Clear(u32 flags, GrColor color) {
     glClear((flags & GR_CLEAR_COLOR ? GL_COLOR_BUFFER_BIT : 0) | (flags & GR_CLEAR_DEPTH ? GL_DEPTH_BUFFER_BIT : 0) |
             (clearsStencil ? GL_STENCIL_BUFFER_BIT : 0));
     if (!isWhole) glDisable(GL_SCISSOR_TEST);
-    m_lastLook = PlatTimeCounter();
+    m_windowDraws = 0;
 }
 
 // Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
