@@ -11,6 +11,7 @@
 #include <filament/View.h>
 #include <filament/Viewport.h>
 #include <utils/EntityManager.h>
+#include <utils/Log.h>
 
 #include <vector>
 
@@ -24,6 +25,12 @@
 // A frame of many models, from the new view to the records in the hands of a back end that only counts them. All
 // models can be seen; each has a box and a place of its own and one of 16 materials. Filament does the same with
 // one triangle and one material for all.
+
+// Takes the place of Filament's own, which would print its log between the results.
+utils::io::ostream& utils::io::LogStream::flush() noexcept {
+    getBuffer().reset();
+    return *this;
+}
 
 namespace {
 
