@@ -16,8 +16,13 @@ protected:
 }  // namespace
 
 TEST_F(ShoreMap, HasCrystalsInItsMine) {
-    Draw(Above({1750, 4270}, 100), Above({1590, 4080}, 50));
+    const Coord3f eye = Above({1750, 4270}, 100), behind = Above({1590, 4080}, 50);
+    Draw(eye, eye + (behind - eye) * 0.3f);
     EXPECT_TRUE(m_device.LooksLike("Crystals"));
+    const auto getFoot = [this] { return m_device.Read()[185 * DIMS.x + 270]; };
+    const GrColor foot = getFoot();
+    Draw(eye, behind);  // where somebody stands whom they would hide
+    EXPECT_NE(getFoot(), foot);
 }
 
 TEST_F(ShoreMap, WallsHideOnlyWhatNobodySees) {

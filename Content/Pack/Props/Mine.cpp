@@ -136,7 +136,6 @@ void PackCrystals() {
         AddCrystal(&mesh, way * 34 + Coord3f{0, 0, 20}, way * (38 + 0.5f * height) + Coord3f{0, 0, -height},
                    within(9, 14) * (1.3f - 0.5f * out));
     }
-    crystals.geometryClassFlags = crystals.skeletonClassFlags = NEVER_FADES;
     crystals.extents = {{0, 95, 170, 0}, {1, 64, 60, 0}};
     PackStore(FILE_PROPS + PROP_CRYSTALS, crystals.Write());
 }
