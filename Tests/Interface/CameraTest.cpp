@@ -2,6 +2,7 @@
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliSkill.h"
 #include "GameView/GmProximity.h"
+#include "Graphics/GrTransform.h"
 #include "Text/ConstKey.h"
 #include "View/AvScene.h"
 #include "Windows/Core/GmCam.h"
@@ -381,6 +382,37 @@ TEST_F(Walking, AClickOnABridgeLeadsOntoIt) {
         EXPECT_EQ(ask.plane, board->plane);
         EXPECT_EQ((Coord2f{ask.point[0], ask.point[1]}), (Coord2f{board->x, board->y}));
     }
+}
+
+TEST_F(Walking, AClickOnAHouseOrATreeDoesNotLeadFarBehindIt) {
+    constexpr Coord2f AMONG_THE_HOUSES{6300, 5500};
+    constexpr f32 REACH = 25000, FAR_BEHIND = 500;
+    u32 clicks = 0, led = 0;
+    for (u32 view = 0; view < 3; ++view) {
+        m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {AMONG_THE_HOUSES.x, AMONG_THE_HOUSES.y}});
+        GmCamInput(GM_CAM_INPUT_ROTATE, {750, 0});
+        Run(1);
+        Draw();  // only what is drawn can be pointed at
+        PictureLookFrom(m_eye, m_target, m_fov);
+        for (Coord2f at{-0.9f, -0.7f}; at.y < 0.8f;
+             at = at.x < 0.8f ? at + Coord2f{0.15f, 0} : Coord2f{-0.9f, at.y + 0.15f}) {
+            const Coord3f start = GrTransformUnproject(at.x, at.y, false);
+            const Coord3f direction = MathNormalize(GrTransformUnproject(at.x, at.y, true) - start);
+            f32 distance = REACH;
+            u32 prop;
+            MapQueryTerrainIntersect(start, direction, &distance);
+            if (!MapPropFindAt(start, direction, &distance, &prop)) continue;
+            GmWalkWalkToPoint({AMONG_THE_HOUSES.x + at.x, AMONG_THE_HOUSES.y});
+            m_run.Forget();
+            GmWalkClickToMove(at);
+            GmWalkMouseUp();
+            const auto ask = m_run.TakeSent<CharAskMoveTo>();
+            ++clicks;
+            led += MathLength(Coord2f{ask.point[0], ask.point[1]} - Flat(start + direction * distance)) < FAR_BEHIND;
+        }
+    }
+    EXPECT_GT(clicks, 100u);
+    EXPECT_GT(led, clicks * 95 / 100);  // of the rest, some cover the character
 }
 
 TEST_F(Walking, TheStickLeadsAsOnTheScreenAndTheCameraDriftsBehind) {

@@ -397,31 +397,47 @@ static Ray GetRay(Coord2f point) {
     return {start, MathNormalize(GrTransformUnproject(point.x, point.y, true) - start)};
 }
 
-// Where the way to a wall ends that the player points at; the ground that is seen past it lies far behind. Leaves and
-// awnings have room below them: they are no wall.
-static std::optional<MarkerPoint> PickWall(Coord2f point) {
-    constexpr f32 REACH = 25000, STEP = 20;
-    const auto [start, direction] = GetRay(point);
-    f32 distance = REACH;
-    MapQueryTerrainIntersect(start, direction, &distance);
-    u32 prop;
-    if (!MapPropFindAt(start, direction, &distance, &prop)) return std::nullopt;
-
+// What stands in the view of the ground that the player points at. The way leads to the wall, or below the leaves or
+// the awning: the ground that lies past them may be beyond the lake. What covers the character itself is no goal.
+static std::optional<MarkerPoint> PickProp(Coord2f point) {
+    constexpr f32 REACH = 25000, STEP = 20, NEAR_BEHIND = 400;
+    constexpr u32 MOST_LAYERS = 12;
     constexpr Coord3f DOWN{0, 0, 1}, ABOVE{0, 0, -STEP};  // what one points at may be a floor itself
-    Coord3f foot;
-    MapPoint goal;
-    if (!MapQueryIntersect(start + direction * distance + ABOVE, DOWN, &foot, &goal.plane)) return std::nullopt;
-    goal.x = foot.x;
-    goal.y = foot.y;
-    const auto isFree = [&] { return MapPathIsPointLocatable(goal) && MapPathIsPointFree(goal); };
-    if (isFree()) return std::nullopt;
-    const Coord3f own = AvGetPosition(CharCliAgentGetControlled());
-    const Coord2f way = Coord2f{own.x, own.y} - Coord2f{goal.x, goal.y}, step = MathNormalize(way) * STEP;
-    for (f32 left = MathLength(way); left > STEP && !isFree(); left -= STEP) {
-        goal.x += step.x;
-        goal.y += step.y;
+    const auto [start, direction] = GetRay(point);
+    const Coord3f feet = AvGetPosition(CharCliAgentGetControlled());
+    const Coord2f own{feet.x, feet.y};
+    const auto isFree = [](const MapPoint& goal) { return MapPathIsPointLocatable(goal) && MapPathIsPointFree(goal); };
+    f32 ground = REACH;
+    MapQueryTerrainIntersect(start, direction, &ground);
+
+    std::optional<MarkerPoint> below;
+    f32 from = 0, belowAt = 0;
+    for (u32 layer = 0, prop; layer < MOST_LAYERS && from < ground; ++layer, from += STEP) {
+        f32 distance = ground - from;
+        if (!MapPropFindAt(start + direction * from, direction, &distance, &prop)) break;
+        from += distance;
+        Coord3f foot;
+        MapPoint goal;
+        const Coord3f hit = start + direction * from;
+        if (!MapQueryIntersect(hit + ABOVE, DOWN, &foot, &goal.plane)) continue;
+        goal.x = foot.x;
+        goal.y = foot.y;
+        if (!isFree(goal)) {
+            const Coord2f way = own - Coord2f{goal.x, goal.y}, step = MathNormalize(way) * STEP;
+            for (f32 left = MathLength(way); left > STEP && !isFree(goal); left -= STEP) {
+                goal.x += step.x;
+                goal.y += step.y;
+            }
+            return MarkerPoint{goal.x, goal.y, goal.plane};
+        }
+        if (goal.plane && std::fabs(foot.z - hit.z) < STEP) {
+            ground = from;
+        } else if (!below && from > MathLength(feet - start)) {
+            below = {goal.x, goal.y, goal.plane};
+            belowAt = from;
+        }
     }
-    return MarkerPoint{goal.x, goal.y, goal.plane};
+    return ground - belowAt > NEAR_BEHIND ? below : std::nullopt;
 }
 
 std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
@@ -438,10 +454,10 @@ void GmWalkClickToMove(Coord2f point) {
     HoldLeftButton();
     s_walk.mouse.point = point;
     s_walk.mouse.start.Mark();
-    const auto wall = PickWall(point);
-    if (const auto ground = wall ? wall : GmWalkPickGround(point)) {
-        AvShowTargetCursor({ground->x, ground->y, ground->plane});
-        GmWalkMoveTo(*ground);
+    const auto prop = PickProp(point);
+    if (const auto goal = prop ? prop : GmWalkPickGround(point)) {
+        AvShowTargetCursor({goal->x, goal->y, goal->plane});
+        GmWalkMoveTo(*goal);
     }
 }
 
