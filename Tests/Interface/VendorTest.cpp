@@ -343,7 +343,7 @@ TEST_F(VendorDeathTest, TheTrainerTeachesASkill) {
           UntilEnabled(LEARN), DoubleClick([] { return FindSkillEntry(Part(LIST), s_skill); }),
           Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }), Do([] {
               EXPECT_EQ(ItemCliGetGold(), s_gold - 50);
-              FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
+              EXPECT_EQ(GmCtlSkListGetSelection(Part(LIST)).skillId, s_skill);  // still: one more click buys nothing
               EXPECT_TRUE(GmCtlSkListGetSelection(Part(LIST)).flags & GM_SK_ENTRY_KNOWN);
               EXPECT_FALSE(FrameIsEnabled(Part(LEARN)));
               while (s_skill < SKILLS && !BuildCanLearn(GetRealmPlayer(), s_skill))

@@ -25,10 +25,13 @@ u32 GetPvpForm(u32 skill) {
     return row.sealedDeckSkill != SKILLS && !(row.flags & SKILLFLAG_VARIANT) ? row.sealedDeckSkill : skill;
 }
 
-void Relabel(FrameId listId, u32 skill, u32 flags) {  // if it is listed
+// If it is listed. It stays selected, so that a second click on the button buys nothing else.
+void Relabel(FrameId listId, u32 skill, u32 flags) {
     if (!GmCtlSkListCountCopies(listId, skill)) return;
+    const bool isSelected = GmCtlSkListGetSelection(listId).skillId == skill;
     FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_REMOVE, skill);
     GmCtlSkListAdd(listId, {skill, flags});
+    if (isSelected) FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_SELECT, skill);
 }
 
 const char16_t* GetProfessionName(u32 profession) {
