@@ -48,7 +48,8 @@ bool HasBusiness(const Player& player, const Person& person, const Quest& quest)
                                         : stage == QuestStage::DONE && quest.receiver == &person;
 }
 
-void Converse(Player& player, const Person& person, u32 opening) {
+// Whoever clicks twice to hand a quest in has an answer of the next page under the pointer: none there leads away.
+void Converse(Player& player, const Person& person, u32 opening, bool isAfterQuest = false) {
     TalkSay(player, opening);
     for (const Quest& quest : player.zone->realm.world.quests) {
         if (!HasBusiness(player, person, quest)) continue;
@@ -57,7 +58,8 @@ void Converse(Player& player, const Person& person, u32 opening) {
               isDone ? CHOICE_FINISH_QUEST : CHOICE_READ_QUEST, quest.number);
     }
     for (const TalkAnswer& answer : GetAnswers())
-        if (answer.isOffered && answer.isOffered(player, person)) TalkOffer(player, answer.label);
+        if (answer.isOffered && answer.isOffered(player, person) && !(isAfterQuest && answer.leadsAway))
+            TalkOffer(player, answer.label);
 }
 
 void OpenService(Player& player, const Person& person) {
@@ -128,7 +130,7 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
         Close(player);
     } else {
         QuestReward(player, quest);
-        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS));
+        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS), true);
     }
     return true;
 }
