@@ -171,7 +171,8 @@ std::vector<Placement> GetPlacements() {
         const bool isRocky = std::min(Length(at - SHORE_MINE), Length(at - SHORE_PIT)) < 900;
         const bool isBuilt = std::ranges::any_of(
             s_places, [at](const LevelPlace& place) { return Length(at - place.at) < place.radius + 150; });
-        if (isBuilt || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
+        const bool isOnTheEdge = GetEdgeDistance(at) < XY_DIST;  // where the land breaks off
+        if (isBuilt || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
             (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
             continue;
         add(isRocky       ? PROP_BOULDER

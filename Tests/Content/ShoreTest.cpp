@@ -3,6 +3,7 @@
 #include "Map/MapInternal.h"
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
+#include "Map/Props/PrInternal.h"
 #include "Pack/Shore.h"
 
 namespace {
@@ -52,6 +53,15 @@ TEST_F(ShoreMap, WallsHideOnlyWhatNobodySees) {
         }
         EXPECT_TRUE(pictures[0] == pictures[1]) << view.from.x;
         EXPECT_LE(triangles[1], triangles[0] * (1 - view.spared)) << view.from.x;
+    }
+}
+
+TEST_F(ShoreMap, HasNothingInTheAir) {
+    constexpr f32 ON_A_SLOPE = 20;
+    for (const Prop& prop : MapGet()->props->props) {
+        if (prop.position.z == 0) continue;  // afloat
+        const Coord2f at{prop.position.x, prop.position.y};
+        EXPECT_LT(MapQueryTerrainAltitude(at, 0) - prop.position.z, ON_A_SLOPE) << at.x << " " << at.y;
     }
 }
 
