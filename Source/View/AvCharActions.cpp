@@ -322,7 +322,6 @@ void CAvCharActions::Launch(const ActionChar& action) {
         start = m_char.GetActionPoint(AV_POINT_RIGHT_HAND);
     start.z = std::min(start.z, AvMapGroundPoint({start.x, start.y}, m_char.GetMapPoint().plane).z - 1);
     const Coord3f end = AvMapGroundPoint(place, action.words[5]) - Coord3f{0, 0, BODY_HEIGHT};
-    RemoveArrow();
     const bool isWeapon =
         m_char.m_rightType == HELD_SPEAR && effect == EFFECT_THROWN_SPEAR && ItemCliValidate(m_char.m_slotItems[0]);
     const u32 fileId = isWeapon ? ItemCliGetData(m_char.m_slotItems[0])->fileId : AvSpawnGetEffectFile(effect);
@@ -521,9 +520,9 @@ void CAvCharActions::OnStrike(CTrigger* trigger) {
 
 void CAvCharActions::OnHit(CTrigger* trigger) {
     if (!(m_char.m_animationFlags & AV_ANIM_DOWN)) m_char.m_animationFlags &= ~AV_ANIM_BLOCKED;
+    RemoveArrow();
     if (trigger->waitingActions.IsEmpty()) return;
     while (ActionChar* const action = trigger->waitingActions.Head()) {
-        if (action->code == AV_CHAR_ACTION_STRIKE) RemoveArrow();
         if (action->code == AV_CHAR_ACTION_FIRE) Launch(*action);
         if (action->code == AV_CHAR_ACTION_SKILL_HIT || action->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) {
             const UiMsgSkillUse msg{m_char.GetId(), m_activeSkill};

@@ -58,6 +58,27 @@ TEST_F(Fights, AShotHurtsWhenItLands) {
     EXPECT_EQ(Run(0.5f), 0u);  // and its streak has faded
 }
 
+TEST_F(Fights, NoArrowStaysInTheHand) {
+    constexpr u32 BOW = 50;
+    CreateItem(BOW, HELD_BOW);
+    m_run.Receive(CharMsgEquip{.agentId = ANNA, .slot = 0, .itemId = BOW});
+    Run(0.1f);
+    const auto countHeld = [] {
+        u32 held = 0;
+        for (const MdlActionPoint& point : ModelFromHandle(ManagerFindChar(ANNA)->GetModel())->m_actionPoints)
+            held += static_cast<u32>(std::size(point.children));
+        return held;
+    };
+    const u32 before = countHeld();
+    Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});
+    Happen(ANNA, {.event = CHAR_EVENT_STRIKE});
+    Run(0.3f);
+    EXPECT_EQ(countHeld(), before + 1);
+    ManagerFindChar(ANNA)->GetActions().CatchUp();  // as when too much happens everywhere
+    Run(2);
+    EXPECT_EQ(countHeld(), before);
+}
+
 TEST_F(Fights, EachBlowShowsItsOwnDamage) {
     for (const f32 amount : {-0.25f, -0.5f}) {
         Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});

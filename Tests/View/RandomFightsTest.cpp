@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "Base/Setting.h"
+#include "Base/Time.h"
 #include "Graphics/GrDevice.h"
 #include "Model/MdlInst.h"
 #include "Platform/PlatTime.h"
@@ -15,7 +16,8 @@
 //
 //   QZ_TEST_SECONDS=3600 build/dev/bin/TestView --gtest_filter=RandomFights*
 //
-// goes on for an hour. A failure tells the seed, which repeats the run (QZ_TEST_SEED), and what happened in it.
+// goes on for an hour. A failure tells the seed (QZ_TEST_SEED) that repeats the run with the one before it, since the
+// people stay, and what happened in it.
 
 namespace {
 
@@ -166,6 +168,7 @@ TEST_F(RandomFights, LeaveEverybodyAsHisStateSays) {
     u32 seed = first;
     for (; !HasFailure() && PlatTimeMs() - startMs < ms; ++seed) {
         m_random.seed(seed);
+        RandSeed(seed, 1);
         m_story.str("");
         for (u32 i = 0; i < 16; ++i)
             ActOnce();
@@ -183,7 +186,7 @@ TEST_F(RandomFights, LeaveEverybodyAsHisStateSays) {
                 EXPECT_EQ(seen, Describe(agentId)) << "after its body was made anew";
             }
             if (HasFailure()) {
-                ADD_FAILURE() << agentId << " with QZ_TEST_SEED=" << seed << ":" << m_story.str();
+                ADD_FAILURE() << agentId << " with QZ_TEST_SEED=" << seed - 1 << ":" << m_story.str();
                 break;
             }
         }
