@@ -15,6 +15,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
@@ -70,6 +71,7 @@ public:
         Use();
         TimeAdvanceContextClock(ms);
         AgentAdvance(ms);
+        Say();
     }
     // False: he had nothing to say.
     bool Say() {
@@ -97,6 +99,7 @@ public:
         Talk();
         CinematicReset();
         MissionMapReset();
+        AgentResetAll(true);
         m_player.Return(key);
         m_isGreeted = false;
     }
@@ -257,6 +260,21 @@ private:
              [&] {
                  if (OneIn(3)) MissionCliSendTravelReturn(0);
              }},
+            {4, "walks",
+             [&] {
+                 if (!CharCliAgentGetControlled()) return;
+                 const auto look = [](f32 angle) { return Coord2f{std::cos(angle), std::sin(angle)}; };
+                 const f32 angle = static_cast<f32>(Below(63)) / 10, distance = static_cast<f32>(Below(2000));
+                 const i32 forward = static_cast<i32>(Below(3)) - 1, strafe = static_cast<i32>(Below(3)) - 1;
+                 const Coord2f way = look(angle + std::atan2(static_cast<f32>(-strafe), static_cast<f32>(forward)));
+                 const Coord2f goal = AgentGetPointXY(CharCliAgentGetControlled()) + way * distance;
+                 CharCliSetCameraDir(look(angle));
+                 if (OneIn(3) || !CGround::Contains(goal)) return CharCliStopMoving();
+                 OneIn(2) ? CharCliMoveToPoint({goal.x, goal.y, 0})
+                          : CharCliMoveDirection(way, distance, forward, strafe, false);
+             }},
+            {1, "follows somebody", [&] { CharCliActionFollow(agent.id); }},
+            {1, "thinks better of it", [] { CharCliCancelAction(); }},
             {1, "loses his connection", [&] { client.Travel(FindKey(client, true)); }},
             {1, "logs out",
              [&] {
@@ -328,6 +346,17 @@ private:
             {1, "tells a hero how to behave", [&] { CharCliHeroSetAiMode(follower, Below(3)); }},
             {1, "disables a hero's skill", [&] { CharCliHeroToggleSkill(follower, Below(8)); }},
             {1, "lets a hero use a skill", [&] { CharCliHeroUseSkill(follower, Below(8), agent.id); }},
+            {1, "sends his heroes somewhere",
+             [&] {
+                 const MarkerPoint place{agent.point.x, agent.point.y, 0};
+                 OneIn(3) ? CharCliPartyCommandMove(place) : CharCliHeroCommandMove(follower, place);
+             }},
+            {1, "shows a hero his foe", [&] { CharCliHeroSetTarget(follower, OneIn(2) ? agent.id : 0); }},
+            {1, "takes a mercenary along",
+             [&] {
+                 const u32 hero = HERO_MERCENARY + Below(3);
+                 OneIn(3) ? CharCliMercenaryRelease(hero) : CharCliMercenaryCreate(hero, Below(MERCENARY_CHATTERS));
+             }},
             {1, "arms a hero",
              [&] {
                  if (thing) CharCliHeroEquipItem(follower, thing);
@@ -409,6 +438,9 @@ private:
              }},
             {1, "takes something off",
              [&] { CharCliUnequipItem(Below(ITEM_EQUIP_SLOTS), ItemCliGetBagId(Below(3)), Below(20)); }},
+            {1, "takes other weapons", [&] { CharCliRequestWeaponSet(Below(4)); }},
+            {1, "hides what he wears", [&] { CharCliSetVisibility(1u << Below(8), 1u << Below(8)); }},
+            {1, "shows a title", [&] { OneIn(3) ? CharCliClearDisplayedTitle() : CharCliSetDisplayedTitle(Below(3)); }},
             {1, "drops something",
              [&] {
                  if (thing) OneIn(3) ? CharCliDropGold(1 + Below(50)) : CharCliDropItem(thing, 1 + Below(3));
@@ -416,6 +448,36 @@ private:
             {1, "moves something",
              [&] {
                  if (thing) ItemCliMoveItem(thing, Below(6), Below(10));
+             }},
+            {1, "splits or destroys something",
+             [&] {
+                 if (thing) OneIn(3) ? ItemCliDestroyItem(thing) : ItemCliSplitStack(thing, 1, Below(6), Below(10));
+             }},
+            {1, "changes his bags",
+             [&] {
+                 if (!thing || OneIn(2)) return ItemCliExchangeBags(Below(5), Below(5));
+                 if (ItemCliGetData(thing)->type != ITEM_TYPE_BAG) return;
+                 ItemCliIsOpenBag(thing) ? ItemCliMoveBag(thing, Below(5), Below(10)) : ItemCliEquipBag(thing, -1);
+             }},
+            {1, "dyes something",
+             [&] {
+                 if (thing) ItemCliDyeItem(thing, std::array{Pick(things)});
+             }},
+            {1, "works on something",
+             [&] {
+                 if (thing) ItemCliUseTool(ItemCliGetPlayerInventoryId(), thing, Pick(things));
+             }},
+            {2, "goes on with his work",
+             [&] {
+                 constexpr void (*STEPS[])() = {ItemCliToolCancel, ItemCliToolAccept, ItemCliToolConfirm,
+                                                ItemCliUpgradeAccept, ItemCliUpgradeDecline};
+                 Pick(STEPS)();
+             }},
+            {1, "improves something",
+             [&] {
+                 if (!thing) return;
+                 ItemCliUpgradeStart(ItemCliGetPlayerInventoryId(), thing);
+                 ItemCliUpgradeStep(ItemCliGetPlayerInventoryId(), Pick(things));
              }},
             {1, "uses something",
              [&] {

@@ -139,7 +139,7 @@ Knowledge KnowOwn() {
         if (const CharSkillState* const skills = CharFindSkills(hero.agentId)) KnowSkills(known, who, *skills);
     }
     for (const auto& hero : state.company.roster)
-        if (hero)
+        if (hero && hero->level)  // else a place that no mercenary has
             known.insert(Line("can take hero %u, %s, level %u, professions %u and %u%s", hero->hero,
                               Text(hero->name).c_str(), hero->level, hero->primary, hero->secondary,
                               hero->agentId ? ", who is there" : ""));

@@ -58,6 +58,7 @@ bool AgentIsFollowing(u32 agentId);   // the server leads it to another agent
 // ---- Owners ----
 enum EAgentChange : u32 {
     AGENT_CHANGE_GOAL,   // the server sends it to a place or to another agent
+    AGENT_CHANGE_PLACE,  // the server has put it elsewhere, and there it stands
     AGENT_CHANGE_TOKEN,  // it belongs to another team
 };
 struct AgentOwner {

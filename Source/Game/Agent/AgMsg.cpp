@@ -165,6 +165,7 @@ static void OnPlace(AgentContext& context, u32 index, const AgentMsgPlace& msg) 
     context.bodies[index].point = point;
     context.bodies[index].plane = msg.plane;
     context.agents[index].report = {AgentPointOf(context.bodies[index]), AGENT_MOVE_NONE};
+    NotifyOwner(context.agents[index], AGENT_CHANGE_PLACE);
 }
 
 static void OnTeam(AgentContext& context, u32 index, const AgentMsgTeam& msg) {

@@ -1,4 +1,5 @@
 #include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Guild/GuildCli.h"
@@ -276,6 +277,11 @@ static void OnChanged(u32 agentId, EAgentChange change) {
             if (!isControlled || controlled.isSteered) return;
             controlled.hasGoal = true;
             controlled.goalMs = AgentGetTime();
+            return;
+        case AGENT_CHANGE_PLACE:
+            if (!isControlled) return;
+            CharCliStopMoving();  // the server may have heard of another move since
+            controlled.hasTurned = true;
             return;
         case AGENT_CHANGE_TOKEN:
             if (isControlled) return CharRefreshAllegiances();
