@@ -60,6 +60,8 @@ void Stand(Agent& agent, const Player* except) {
 void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Player* except) {
     agent.errand = {};
     if (corners.empty()) return Stand(agent, except);
+    const Coord2f way = corners.front() - agent.point;
+    if (kind == AGENT_MOVE_FORWARD && way != Coord2f{}) agent.angle = GetAngle(way);  // even if he stops at once
     agent.walk = {std::move(corners), kind};
     if (kind != AGENT_MOVE_FORWARD)
         agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle, .kind = kind}, except);
@@ -267,5 +269,7 @@ void WalkStep(Agent& agent, f32 seconds) {
         left -= length;
     }
     if (agent.errand.target) return RunErrand(agent);
-    if (corners.empty() && agent.walk.kind) SayStop(agent, agent.player);
+    if (!corners.empty() || !agent.walk.kind) return;
+    if (agent.walk.goalAgent) return Stand(agent, nullptr);  // they all would follow that one on
+    SayStop(agent, agent.player);
 }

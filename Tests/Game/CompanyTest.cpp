@@ -55,7 +55,8 @@ namespace {
 
 std::vector<std::vector<u8>> s_sent;  // by whichever client is being used
 std::map<PropContext*, std::vector<u32>> s_choices;
-u32 s_ms;  // all clocks show the same
+std::map<PropContext*, std::map<u32, std::map<std::string, u32>>> s_seen;  // of each agent
+u32 s_ms;                                                                  // all clocks show the same
 
 class CClient {
 public:
@@ -121,6 +122,7 @@ private:
     void End() {
         PropContextSet(nullptr);
         s_choices.erase(m_context);
+        s_seen.erase(m_context);
         PropContextDestroy(m_context);
     }
     void Hear() {
@@ -140,6 +142,17 @@ private:
     PropContext* m_context = nullptr;
     bool m_isGreeted = false;
 };
+
+void See(u32 agentId, const std::string& what, u32 value) {
+    s_seen[PropContextGet()][agentId][what] = value;
+}
+Knowledge KnowSeen() {
+    Knowledge known = KnowWorld();
+    for (const auto& [agentId, facts] : s_seen[PropContextGet()])
+        for (const auto& [what, value] : facts)
+            if (value) known.insert("agent " + std::to_string(agentId) + " has " + what + std::to_string(value));
+    return known;
+}
 
 class CCompany {
 public:
@@ -264,14 +277,18 @@ private:
              [&] {
                  if (!CharCliAgentGetControlled()) return;
                  const auto look = [](f32 angle) { return Coord2f{std::cos(angle), std::sin(angle)}; };
-                 const f32 angle = static_cast<f32>(Below(63)) / 10, distance = static_cast<f32>(Below(2000));
+                 const f32 angle = static_cast<f32>(Below(63)) / 10, distance = static_cast<f32>(300 + Below(2000));
                  const i32 forward = static_cast<i32>(Below(3)) - 1, strafe = static_cast<i32>(Below(3)) - 1;
                  const Coord2f way = look(angle + std::atan2(static_cast<f32>(-strafe), static_cast<f32>(forward)));
                  const Coord2f goal = AgentGetPointXY(CharCliAgentGetControlled()) + way * distance;
                  CharCliSetCameraDir(look(angle));
                  if (OneIn(3) || !CGround::Contains(goal)) return CharCliStopMoving();
-                 OneIn(2) ? CharCliMoveToPoint({goal.x, goal.y, 0})
-                          : CharCliMoveDirection(way, distance, forward, strafe, false);
+                 if (OneIn(2)) return CharCliMoveToPoint({goal.x, goal.y, 0});
+                 CharCliMoveDirection(way, distance, forward, strafe, false);
+                 client.Say();
+                 Pass(50 * (1 + Below(20)));
+                 client.Use();
+                 CharCliStopMoving();  // he lets go of the key before he is there
              }},
             {1, "follows somebody", [&] { CharCliActionFollow(agent.id); }},
             {1, "thinks better of it", [] { CharCliCancelAction(); }},
@@ -578,9 +595,9 @@ private:
         TalkAll();
         if (newcomer.GetPlayer()->zone == client.GetPlayer()->zone) {
             client.Use();
-            const Knowledge played = KnowWorld();
+            const Knowledge played = KnowSeen();
             newcomer.Use();
-            EXPECT_EQ(GetDifference(played, KnowWorld()), "");
+            EXPECT_EQ(GetDifference(played, KnowSeen()), "");
         }
         m_realm.players.Remove(*newcomer.GetPlayer().GetAccount());
         TalkAll();
@@ -620,12 +637,24 @@ protected:
         });
         for (const u32 msgId : {UI_MSG_MAP_LOAD.id, UI_MSG_NPC_CHOICE.id})
             FrameSubscribeMsg(frame, msgId);
+        g_charHooks.destroyChar = +[](u32 agent) { s_seen[PropContextGet()].erase(agent); };
+        g_charHooks.setTeamColour = +[](u32 agent, u32 color) { See(agent, "colour ", color); };
+        g_charHooks.setLevel = +[](u32 agent, u32 level) { See(agent, "level ", level); };
+        g_charHooks.levelUp = +[](u32 agent, u32 level) { See(agent, "level ", level); };
+        g_charHooks.setPoseKind = +[](u32 agent, u32 pose) { See(agent, "pose ", pose); };
+        g_charHooks.setTint = +[](u32 agent, u32 color) { See(agent, "tint ", color); };
+        g_charHooks.charTransform = +[](u32 agent, u32 classId) { See(agent, "shape ", classId); };
+        g_charHooks.charRevert = +[](u32 agent) { See(agent, "shape ", 0); };
+        g_charHooks.charShowCape = +[](u32 agent, bool show) { See(agent, "no cape ", !show); };
+        g_charHooks.charAura =
+            +[](u32 agent, u32 aura, u32 on) { See(agent, "aura " + std::to_string(aura) + ' ', on); };
         MsgSetWatcher([](u32 channel, const void* record, u32 bytes) {
             const u8* const first = static_cast<const u8*>(record);
             if (channel == MSG_CHANNEL_GAME) s_sent.emplace_back(first, first + bytes);
         });
     }
     ~Company() override {
+        g_charHooks = {};
         MsgSetWatcher(nullptr);
         PropContextSet(nullptr);
     }

@@ -18,6 +18,7 @@ static_assert(sizeof(AgentBody) == 32);
 struct AgentReport {
     AgentPoint goal;                    // or place
     EAgentMove kind = AGENT_MOVE_NONE;  // AGENT_MOVE_NONE: it stands
+    Coord2f direction = {};             // where it looks; (0, 0): wherever it walks
 };
 
 struct CAgent {
@@ -35,7 +36,7 @@ struct CAgent {
     AgentPoint goal = {};
     u32 goalAgent = 0;
     Coord2f goalAgentPoint = {};  // where that one was when the way was made
-    Coord2f legEnd = {};  // where it is exactly then, whatever many small steps add up to
+    Coord2f legEnd = {};          // where it is exactly then, whatever many small steps add up to
     u32 corner = 0, cornerCount = 0;
     AgentPoint corners[AGENT_MAX_CORNERS] = {};
 };

@@ -161,6 +161,7 @@ void AgentSettleOwnMove(AgentContext& context) {
     if (index == AGENT_NO_PLACE || IsOwnMoveAgreed(context, index)) return;
     const AgentReport& report = context.agents[index].report;
     AgentWalkTo(context, index, report.goal, 0, report.kind ? report.kind : AGENT_MOVE_FORWARD);
+    if (!report.kind) AgentTurn(context.ownAgent, report.direction);  // not back to where it has run too far
 }
 
 void AgentYieldOwnMove(u32 agentId) {

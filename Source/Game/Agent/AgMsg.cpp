@@ -110,6 +110,7 @@ static bool HasPassed(const AgentContext& context, u32 index, const AgentPoint& 
 
 static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
     context.agents[index].nextKind = static_cast<EAgentMove>(msg.kind);
+    context.agents[index].report.direction = GetDirection(msg.angle);
     if (!IsOwnAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
 }
 
