@@ -64,12 +64,6 @@ ItemPtr MakeItem(const Stack& stack, u32 profession) {
     return item;
 }
 
-bool ItemUpgrades(const ItemKind& upgrade, const ItemKind& kind) {
-    constexpr u32 ANY_ARMOR = 0;
-    const bool isArmor = kind.slot >= ITEM_EQUIP_CHEST && kind.slot <= ITEM_EQUIP_GLOVES;
-    return upgrade.fits == ANY_ARMOR ? isArmor : upgrade.fits == kind.type;
-}
-
 bool Place::IsFor(const ItemKind& kind) const {
     if (IsStored() && kind.flags & ITEM_FLAG_BOUND) return false;
     switch (bag) {

@@ -41,8 +41,7 @@ struct Item {
 };
 using ItemPtr = std::unique_ptr<Item>;
 bool ItemIdsRunShort();  // whoever comes now has to wait: what is left is for those who are there
-ItemPtr MakeItem(const Stack& stack, u32 profession);              // of him who gets it
-bool ItemUpgrades(const ItemKind& upgrade, const ItemKind& kind);  // it can be put on such a thing
+ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it
 
 constexpr u32 BAG_SLOT_PACK = 4;          // takes only what can be worn
 constexpr u32 BAG_WORN = ITEM_BAG_SLOTS;  // in place of a bag slot; the cell is the equipment slot

@@ -142,7 +142,7 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
         const ItemKind* const component = world.FindItem(upgrade);
         if (!component)
             PutAbsent(inventory, upgrade);
-        else if (ItemUpgrades(*component, *kind))
+        else if (ItemUpgradeFits(component->fits, kind->type, kind->slot))
             item->component = MakeItem({component}, 0);
     }
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)

@@ -127,7 +127,7 @@ void OnUpgradeStep(Player& player, const ItemCmdUpgradeStep& wish) {
     if (!from) return;
     const Item& item = *player.sheet.inventory.At(*place);
     const ItemKind& upgrade = player.sheet.inventory.At(*from)->kind;
-    if (!ItemUpgrades(upgrade, item.kind) || item.kind.flags & ITEM_FLAG_PVP ||
+    if (!ItemUpgradeFits(upgrade.fits, item.kind.type, item.kind.slot) || item.kind.flags & ITEM_FLAG_PVP ||
         (upgrade.profession && upgrade.profession != item.profession))
         return Refuse(player, TEXT_DOES_NOT_FIT);
     player.componentId = wish.componentItemId;

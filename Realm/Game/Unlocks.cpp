@@ -134,15 +134,14 @@ u32 ShowUpgrade(Player& player, u32 upgrade) {
     return sample->id;
 }
 
-constexpr u32 ANY_ARMOR = 0;  // in place of an item type
-
 void ListUpgrades(Player& player, u32 itemType) {
     constexpr u32 FOCUS = 12, SHIELD = 24, ANY_WEAPON = 37, ANY_HELD = 40;
-    const bool isWeapon = itemType != ANY_ARMOR && itemType != FOCUS && itemType != SHIELD;
+    const bool isWeapon = itemType != ITEM_UPGRADE_ANY_ARMOR && itemType != FOCUS && itemType != SHIELD;
     CharMsgList list;
     for (u32 upgrade = 1; upgrade < PVP_UPGRADES; ++upgrade) {
         const u32 fits = GetKind(upgrade).fits;
-        if (fits == itemType || (fits == ANY_WEAPON && isWeapon) || (fits == ANY_HELD && itemType != ANY_ARMOR))
+        if (fits == itemType || (fits == ANY_WEAPON && isWeapon) ||
+            (fits == ANY_HELD && itemType != ITEM_UPGRADE_ANY_ARMOR))
             list.values[list.valueCount++] = ShowUpgrade(player, upgrade);
     }
     player.session->Say(list);
@@ -177,7 +176,7 @@ void Open(Player& player, const Person& person) {
         ServiceOffer(player, person, {.service = service});
     // What the pages begin with; the player chooses others.
     ListSkills(player, player.sheet.build.primary);
-    ListUpgrades(player, ANY_ARMOR);
+    ListUpgrades(player, ITEM_UPGRADE_ANY_ARMOR);
     ListHeroes(player);
 }
 

@@ -124,11 +124,9 @@ void ItemCliSalvageComponent(u32 choice) {
 // ---- Upgrades ----
 
 bool ItemCliCanUpgrade(u32 targetItemId, u32 componentItemId) {  // the server decides the rest
-    constexpr u32 ANY_ARMOR = 0;
     if (ItemGet(componentItemId).GetType() != ITEM_TYPE_UPGRADE || !ItemCliIsEquippable(targetItemId)) return false;
-    const u32 fits = ItemCliGetModifierKind(componentItemId), type = ItemGet(targetItemId).GetType();
-    const u32 slot = ItemCliGetTypeEquipSlot(type);
-    return fits == type || (fits == ANY_ARMOR && slot >= ITEM_EQUIP_CHEST && slot <= ITEM_EQUIP_GLOVES);
+    const u32 type = ItemGet(targetItemId).GetType();
+    return ItemUpgradeFits(ItemCliGetModifierKind(componentItemId), type, ItemCliGetTypeEquipSlot(type));
 }
 void ItemCliUpgradeStart(u32 inventoryId, u32 targetItemId) {
     ItemGet(targetItemId);

@@ -59,6 +59,14 @@ enum EItemEquipSlot : u32 {
     ITEM_EQUIP_COSTUME_2,
     ITEM_EQUIP_SLOTS,  // also: none
 };
+
+// What an upgrade fits is a type of items, or all armour. The slot is where the thing is worn.
+constexpr u32 ITEM_UPGRADE_ANY_ARMOR = 0;
+constexpr bool ItemUpgradeFits(u32 fits, u32 type, u32 equipSlot) {
+    return fits == ITEM_UPGRADE_ANY_ARMOR ? equipSlot >= ITEM_EQUIP_CHEST && equipSlot <= ITEM_EQUIP_GLOVES
+                                          : fits == type;
+}
+
 constexpr u32 ITEM_PLAYER_EQUIP_SETS = 4;
 constexpr u32 ITEM_GOLD_MAX = 100000;
 constexpr u32 ITEM_STORAGE_GOLD_MAX = 1000000;
