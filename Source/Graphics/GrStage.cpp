@@ -6,11 +6,32 @@
 
 namespace {
 
-constexpr u32 LAYER_OPS = 16;
-constexpr bool s_opStackable[LAYER_OPS] = {0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0};
-constexpr bool s_opCommutative[LAYER_OPS] = {0, 0, 0, 1, 1, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0, 0};
-// The op that gives the same result with its operands exchanged; GR_TEXOPS when there is none.
-constexpr u8 s_opReversed[LAYER_OPS] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, 24};
+// How layers may change places, by the op (EGrTexOp) that they are laid on with.
+struct LayerOp {
+    u32 reversed;  // the op that gives the same result with its operands exchanged; GR_TEXOPS when there is none
+    bool isCommutative = false;
+    bool isStackable = false;
+};
+constexpr LayerOp LAYER_OPS[GR_TEXOP_FIRST_EFFECT] = {
+    {GR_TEXOP_LOAD},
+    {GR_TEXOP_LOAD_ALPHA_TEST_REVERSED},
+    {GR_TEXOP_LOAD_ALPHA_TEST2_REVERSED},
+    {GR_TEXOP_ADD, true, true},
+    {GR_TEXOP_ADD_ALPHA_REVERSED, true},
+    {GR_TEXOP_MODULATE_ALPHA_ADD_REVERSED},
+    {GR_TEXOP_ADD_SMOOTH, true},
+    {GR_TEXOP_BLEND_REVERSED},
+    {GR_TEXOP_BLEND_INVERSE_REVERSED},
+    {GR_TEXOP_BLEND_COLOR_INVERSE},
+    {GR_TEXOP_BLEND_COLOR},
+    {GR_TEXOP_BLEND_PREMULTIPLIED_INVERSE},
+    {GR_TEXOP_BLEND_PREMULTIPLIED},
+    {GR_TEXOP_MODULATE, true, true},
+    {GR_TEXOP_MODULATE_2X},
+    {GR_TEXOPS},
+};
+
+constexpr i32 NO_LAYER = -1;
 
 constexpr u32 STICKY_FLAGS = GR_TEXFLAG_WIREFRAME | GR_TEXFLAG_DEPTH_EQUAL;
 
@@ -85,11 +106,11 @@ void CStageCompiler::ScanGroup() {
             break;
         }
         const u32 colorOp = ArgOp(flags[i]);
-        const bool nonCommutative =
-            colorOp != GR_TEXOPS && !(reference < layerCount && colorOp == ops[reference] && s_opCommutative[colorOp]);
-        if (nonCommutative && (m_bits.nonCommutativeColor || (i && s_opReversed[ops[i]] == GR_TEXOPS))) break;
-        if (i > reference &&
-            !(ops[i] == ops[reference] && s_opCommutative[ops[i]] && (reference || s_opStackable[ops[i]])))
+        const bool nonCommutative = colorOp != GR_TEXOPS && !(reference < layerCount && colorOp == ops[reference] &&
+                                                              LAYER_OPS[colorOp].isCommutative);
+        if (nonCommutative && (m_bits.nonCommutativeColor || (i && LAYER_OPS[ops[i]].reversed == GR_TEXOPS))) break;
+        if (i > reference && !(ops[i] == ops[reference] && LAYER_OPS[ops[i]].isCommutative &&
+                               (reference || LAYER_OPS[ops[i]].isStackable)))
             break;
         const u32 bit = 1u << i;
         if (flags[i] & GR_TEXFLAG_TEXTURE_IDENTITY) {
@@ -123,7 +144,7 @@ void CStageCompiler::PlaceNonCommutative() {
     const u32 layer = std::countr_zero(candidates);
     bool reversed = false;
     if (layer && CheckLoadOp(m_ops[m_groupStart]) && (m_bits.texture | m_bits.identity) & 1) {
-        const u32 loadReversedOp = s_opReversed[m_ops[m_groupStart + layer]];
+        const u32 loadReversedOp = LAYER_OPS[m_ops[m_groupStart + layer]].reversed;
         ASSERT(loadReversedOp != GR_TEXOPS);
         if (loadReversedOp >= GR_TEXOP_FIRST_EFFECT && m_stageCount[m_currentPass] < 2) return;
         m_loadReversedOp = loadReversedOp;
@@ -145,7 +166,7 @@ void CStageCompiler::PlaceTexture() {
     const u32 layer = std::countr_zero(candidates), bit = 1u << layer;
     const bool hasTexture = m_bits.texture & bit;
     const u32 colorOp = m_ops[m_groupStart + layer], flags = m_flags[m_groupStart + layer];
-    const i32 texLayer = hasTexture ? static_cast<i32>(m_groupStart + layer) : -1;
+    const i32 texLayer = hasTexture ? static_cast<i32>(m_groupStart + layer) : NO_LAYER;
     if (!m_currentStage) {
         Place(GR_TEXOP_LOAD, FirstStageAlpha(), flags, texLayer);
     } else {
@@ -159,16 +180,16 @@ void CStageCompiler::PlaceTexture() {
 void CStageCompiler::PlaceColor() {
     const u32 candidates = m_bits.color & ~m_bits.nonCommutativeColor;
     if (NextIsLastStage() || m_bits.texture & ~m_bits.nonCommutativeColor || !candidates ||
-        (m_loadReversedOp && m_currentStage == 1))
+        (m_loadReversedOp != GR_TEXOP_LOAD && m_currentStage == 1))
         return;
     const u32 bit = candidates & -candidates;
     const u32 layerFlags = m_flags[m_groupStart + std::countr_zero(candidates)];
     if (!m_currentStage) {
         m_colorOp = ArgOp(layerFlags);
         ASSERT(m_colorOp != GR_TEXOPS);
-        Place(GR_TEXOP_LOAD, FirstStageAlpha(), layerFlags, -1);
+        Place(GR_TEXOP_LOAD, FirstStageAlpha(), layerFlags, NO_LAYER);
     } else {
-        Place(ArgOp(layerFlags), GR_TEXOP_FIRST_EFFECT, layerFlags, -1);
+        Place(ArgOp(layerFlags), GR_TEXOP_FIRST_EFFECT, layerFlags, NO_LAYER);
     }
     m_bits.identity &= ~bit;
     m_bits.color &= ~bit;
@@ -178,12 +199,12 @@ void CStageCompiler::PlaceColor() {
 bool CStageCompiler::IsPassFull() const {
     const u32 pending = Pending();
     return NextIsLastStage() || (m_bits.nonCommutativeColor && !(pending & ~m_bits.nonCommutativeColor)) ||
-           (!CheckLoadOp(m_colorOp) && (!s_opStackable[m_colorOp] || !pending)) ||
+           (!CheckLoadOp(m_colorOp) && (!LAYER_OPS[m_colorOp].isStackable || !pending)) ||
            (!pending && (GroupReachesEnd() || m_forcedBreak)) || m_stickyFlags & GR_TEXFLAG_WIREFRAME;
 }
 
 void CStageCompiler::EndPass() {
-    Place(m_colorOp, GR_TEXOPS, 0, -1);
+    Place(m_colorOp, GR_TEXOPS, 0, NO_LAYER);
     m_bits.identity &= ~1u;  // the last stage covers it
     ASSERT(m_currentStage <= m_stageCount[m_currentPass]);
     ASSERT(m_currentPass == m_pass || m_currentStage == m_stageCount[m_currentPass]);
@@ -225,7 +246,8 @@ bool CheckLoadOp(u32 op) {
 }
 
 bool GrStageOpIsOrdered(u32 op) {
-    return op >= GR_TEXOP_FIRST_EFFECT || s_opReversed[op] >= GR_TEXOP_FIRST_EFFECT || op == 11 || op == 12;
+    return op >= GR_TEXOP_FIRST_EFFECT || LAYER_OPS[op].reversed >= GR_TEXOP_FIRST_EFFECT ||
+           op == GR_TEXOP_BLEND_PREMULTIPLIED || op == GR_TEXOP_BLEND_PREMULTIPLIED_INVERSE;
 }
 
 bool GrStageBuildPass(std::span<const u32> ops, const u32* flags, u32 pass, u32* stageCounts, GrStage* stages,

@@ -2,6 +2,7 @@
 #include <bit>
 
 #include "Graphics/Ddi/DdiShaderInternal.h"
+#include "Graphics/GrStage.h"
 
 // Passes of a material that is described by texture stages.
 
@@ -205,7 +206,7 @@ DdiStates GetRenderStates(const DdiStage& closing, u32 shaderFlags, bool testsHi
     constexpr u32 GREATER_EQUAL = 7, LESS_EQUAL = 4;
     const bool isInverse = op == GR_TEXOP_LOAD_ALPHA_TEST2 || op == GR_TEXOP_BLEND_INVERSE;
     u32 reference = testsHighAlpha ? 0xC0 : op <= GR_TEXOP_LOAD_ALPHA_TEST2 ? 0x80 : 1;
-    if (op == 5) reference = 0;
+    if (op == GR_TEXOP_MODULATE_ALPHA_ADD) reference = 0;
     add(RS_FILL_MODE, closing.texFlags & GR_TEXFLAG_WIREFRAME ? 2 : 3);
     add(RS_ALPHA_TEST, testsAlpha);
     if (op) add(RS_SRC_BLEND, buffer.source);
