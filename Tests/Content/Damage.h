@@ -9,11 +9,11 @@
 // Files with changed bytes are used as the game uses them. Every run follows from its seed alone, and stands in a
 // process that others may outlive:
 //
-//   TEST(Damage, Maps) {
+//   TEST(MapDeathTest, Damage) {
 //       DamageTry(60, [] { auto world = ...; return [world](CDamage& damage) { ... }; });
 //   }
 //
-//   QZ_TEST_SEED=4711 build/dev/bin/TestContent --gtest_filter=Damage.Maps     begins with this seed
+//   QZ_TEST_SEED=4711 build/dev/bin/TestContent --gtest_filter=DamageDeathTest.MapsThatCome   begins with this seed
 //   QZ_TEST_SECONDS=3600 ...                                                    goes on for an hour
 
 class CDamage {

@@ -165,7 +165,7 @@ bool UseMap(CDamage& damage) {
 
 }  // namespace
 
-TEST(Damage, MapsThatCome) {
+TEST(DamageDeathTest, MapsThatCome) {
     DamageTry(4, [] {
         static const CWorld s_world;
         static const std::vector<u8> s_map = CWorld::Read(FILE_MAP);
@@ -173,7 +173,7 @@ TEST(Damage, MapsThatCome) {
     });
 }
 
-TEST(Damage, MapsThatAreKept) {
+TEST(DamageDeathTest, MapsThatAreKept) {
     DamageTry(20, [] {
         static const CWorld s_world;
         static const std::vector<u8> s_map = CWorld::Read(FILE_MAP, 1);
@@ -186,7 +186,7 @@ TEST(Damage, MapsThatAreKept) {
 }
 
 // Textures of the ground, models, sounds: the map is whole.
-TEST(Damage, FilesOfMaps) {
+TEST(DamageDeathTest, FilesOfMaps) {
     DamageTry(20, [] {
         static const CWorld s_world;
         static std::vector<u32> s_files = s_world.Find([](std::span<const u8>) { return true; });
@@ -280,7 +280,7 @@ bool UseModel(CDamage& damage, HModel model, std::span<const u32> models) {  // 
 
 }  // namespace
 
-TEST(Damage, Models) {
+TEST(DamageDeathTest, Models) {
     DamageTry(300, [] {
         static const CWorld s_world;
         static const std::vector<u32> s_models = s_world.FindTypes({DN_FILE_MODEL, DN_FILE_PORTRAIT_MODEL});
@@ -296,7 +296,7 @@ TEST(Damage, Models) {
 }
 
 // They are put together of several files.
-TEST(Damage, People) {
+TEST(DamageDeathTest, People) {
     DamageTry(200, [] {
         static const CWorld s_world;
         ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
@@ -318,7 +318,7 @@ TEST(Damage, People) {
 
 // ---- Pictures ----
 
-TEST(Damage, Pictures) {
+TEST(DamageDeathTest, Pictures) {
     DamageTry(400, [] {
         static const CWorld s_world;
         static const std::vector<u32> s_pictures = s_world.FindTypes({DN_FILE_TEXTURE, DN_FILE_TERRAIN_TEXTURE});
@@ -363,7 +363,7 @@ static bool IsSound(std::span<const u8> file) {
     return RiffGetType(file) == RIFF_TYPE_SOUND || (file.size() > 3 && !std::memcmp(file.data(), "AMP", 3));
 }
 
-TEST(Damage, Sounds) {
+TEST(DamageDeathTest, Sounds) {
     DamageTry(60, [] {
         constexpr u32 RATE = 44100;
         PlatAudioSetLoopback(RATE);
@@ -427,7 +427,7 @@ void AddControl(FrameId parentId, i32 code, const char16_t* name) {
 
 }  // namespace
 
-TEST(Damage, Forms) {
+TEST(DamageDeathTest, Forms) {
     DamageTry(150, [] {
         static const CWorld s_world;
         WorldRegisterFonts();

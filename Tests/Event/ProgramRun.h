@@ -5,7 +5,8 @@
 #include <cstdlib>
 
 // A run of the event system ends for good, so a test gives each run a process of its own. What fails there is told to
-// the test.
+// the test. Suites named ...DeathTest come first in a program, as long as there are no threads that the process would
+// lack.
 
 [[noreturn]] inline void EndProgramRun() {
     const testing::TestResult* result = testing::UnitTest::GetInstance()->current_test_info()->result();

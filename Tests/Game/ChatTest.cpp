@@ -17,8 +17,8 @@
 #include "Game/GameRun.h"
 #include "Game/Guild/GuildWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Preferences.h"
 #include "Platform/PlatBase.h"
-#include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
@@ -113,7 +113,7 @@ TEST(Chat, WhatPlayersTypeIsNeverACodedText) {
 
 TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
     CGameRun run;
-    PrefStartup();
+    StartPreferences();
     ChatLogReset();
     MissionCliSetPlayerName(u"Anna");
     for (const char16_t* const text : {u"\"Bert,hello", u"\"Nobody,hello"}) {
@@ -161,7 +161,7 @@ static void FilterWithListFrom(const std::string& folder) {
     EXPECT_EQ(filter(u"trolls!", 0), u"trolls!");
 }
 
-TEST(Chat, TheMessageOfTheDayNamesWordsToFilter) {
+TEST(ChatDeathTest, TheMessageOfTheDayNamesWordsToFilter) {
     std::string folder = testing::TempDir() + "ChatXXXXXX";
     ASSERT_TRUE(mkdtemp(folder.data()));
     EXPECT_RUN(FilterWithListFrom(folder));
@@ -175,7 +175,7 @@ static void DumpInto(const std::string& folder) {
     const char* texts[IN_STRS];
     std::ranges::fill(texts, "Ostrevale");
     InInstallInit(texts);
-    PrefStartup();
+    StartPreferences();
     for (const u32 commType : {COMM_ALL, COMM_SYSTEM})
         ChatLogAddLine(TextEncodeId(TEXT_OK), commType);
     CtChatDump();
@@ -190,7 +190,7 @@ static void DumpInto(const std::string& folder) {
     EXPECT_EQ(std::ranges::count(text, '\n'), 2);
 }
 
-TEST(Chat, IsWrittenToAFile) {
+TEST(ChatDeathTest, IsWrittenToAFile) {
     std::string folder = testing::TempDir() + "ChatXXXXXX";
     ASSERT_TRUE(mkdtemp(folder.data()));
     EXPECT_RUN(DumpInto(folder));

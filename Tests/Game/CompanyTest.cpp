@@ -34,13 +34,13 @@
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyEnter.h"
 #include "Game/Party/PartySearch.h"
+#include "Game/Preferences.h"
 #include "Game/RealmPlay.h"
 #include "Game/Trade/TradeCli.h"
 #include "Game/UiMsg.h"
 #include "Net/MsgConn.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
-#include "Settings/Pref.h"
 #include "Text/TextApi.h"
 
 // Three players do whatever players can do, in any order, each with a client's state of his own. At the end nobody
@@ -625,7 +625,7 @@ private:
 class Company : public testing::Test {
 protected:
     Company() {
-        PrefStartup();
+        StartPreferences();
         DownloadSetEnabled(false);
         const FrameId frame = m_scene.Add("ui", "", {}, 0, [](const FrameHdr& hdr, const void* msg, void*) {
             if (hdr.msgId == UI_MSG_NPC_CHOICE)

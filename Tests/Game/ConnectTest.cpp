@@ -95,7 +95,7 @@ void AddPlayers(CRealm& realm) {
 
 }  // namespace
 
-TEST(Connect, AGameBeginsAndEndsAsThePlayerWants) {
+TEST(ConnectDeathTest, AGameBeginsAndEndsAsThePlayerWants) {
     EXPECT_RUN(([] {
         CTestRealm realm;
         AddPlayers(realm);
@@ -119,7 +119,7 @@ TEST(Connect, AGameBeginsAndEndsAsThePlayerWants) {
     }()));
 }
 
-TEST(Connect, WhatIsWithdrawnEndsSilently) {
+TEST(ConnectDeathTest, WhatIsWithdrawnEndsSilently) {
     EXPECT_RUN(([] {
         CTestRealm realm;
         AddPlayers(realm);
@@ -154,7 +154,7 @@ TEST(Connect, WhatIsWithdrawnEndsSilently) {
     }()));
 }
 
-TEST(Connect, TheRealmRefusesCharactersThatCantBe) {
+TEST(ConnectDeathTest, TheRealmRefusesCharactersThatCantBe) {
     EXPECT_RUN(([] {
         constexpr u32 WARDEN = 1 << 20, FORESTER = 2 << 20;
         CTestRealm realm;
@@ -189,7 +189,7 @@ TEST(Connect, TheRealmRefusesCharactersThatCantBe) {
     }()));
 }
 
-TEST(Connect, ABrokenGameIsFoundAgain) {
+TEST(ConnectDeathTest, ABrokenGameIsFoundAgain) {
     std::string folder = testing::TempDir() + "ConnectXXXXXX";
     ASSERT_TRUE(mkdtemp(folder.data()));
     EXPECT_RUN(([&] {
@@ -232,7 +232,7 @@ TEST(Connect, ABrokenGameIsFoundAgain) {
     std::filesystem::remove_all(folder);
 }
 
-TEST(Friend, TheServerKeepsTheList) {
+TEST(FriendDeathTest, TheServerKeepsTheList) {
     EXPECT_RUN(([] {
         CTestRealm realm;
         AddPlayers(realm);
