@@ -478,6 +478,26 @@ void PlatWindowSetTimer(PlatWindow* window, u32 periodMs) {
 
 // ---- Looks ----
 
+namespace {
+
+// A window manager that is just starting can miss the request, and SDL would wait for its answer for ever.
+void Map(const PlatNativeWindow& native) {
+    constexpr u32 MS_BETWEEN_REQUESTS = 1000, MS_BETWEEN_LOOKS = 2;
+    Display* const display = static_cast<Display*>(native.display);
+    const auto isMapped = [&] {
+        XWindowAttributes attributes;
+        return XGetWindowAttributes(display, native.window, &attributes) && attributes.map_state != IsUnmapped;
+    };
+    for (u32 waited = 0; !isMapped() && !s_isDisplayLost; waited += MS_BETWEEN_LOOKS) {
+        if (waited % MS_BETWEEN_REQUESTS == 0) XMapRaised(display, native.window);
+        PlatSleep(MS_BETWEEN_LOOKS);
+    }
+    XEvent event;
+    XCheckTypedWindowEvent(display, native.window, MapNotify, &event);  // SDL takes it out, too
+}
+
+}  // namespace
+
 void PlatWindowShow(PlatWindow* window, bool isShown) {
     WaitIfStopped();
     if (!isShown) {
@@ -485,6 +505,7 @@ void PlatWindowShow(PlatWindow* window, bool isShown) {
         return;
     }
     if (PlatWindowIsShown(window)) return;
+    if (const PlatNativeWindow native = PlatWindowGetNative(window); native.display) Map(native);
     SDL_ShowWindow(window->sdl);
     const Rect4i client = PlatWindowGetRect(window);  // SDL tells only a size that differs from the one asked for
     PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(client.Width(), client.Height()));

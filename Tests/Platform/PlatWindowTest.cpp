@@ -6,10 +6,14 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "Platform/PlatInput.h"
 #include "Platform/XServer.h"
+
+// Its macros would get into the way of the headers above.
+#include <X11/Xlib.h>
 
 namespace {
 
@@ -97,6 +101,31 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     PumpAll();
     EXPECT_EQ(s_messages.back().message, PLAT_MSG_DESTROY);
     EXPECT_FALSE(PlatWindowExists());
+}
+
+// As happens when the game and the desktop start together.
+TEST(PlatWindow, OpensThoughTheWindowManagerHasMissedIt) {
+    const CXServer server;
+    Display* const display = XOpenDisplay(nullptr);
+    ASSERT_TRUE(display);
+    XSelectInput(display, DefaultRootWindow(display), SubstructureRedirectMask);
+    XSync(display, False);
+    std::thread manager([display] {
+        XEvent event;
+        for (u32 requests = 0; requests < 2;) {
+            XNextEvent(display, &event);
+            if (event.type == MapRequest) ++requests;
+        }
+        XMapWindow(display, event.xmaprequest.window);
+        XSync(display, False);
+    });
+    PlatWindow* const window = PlatWindowCreate({.client = {0, 0, 320, 240}, .needsDisplay = true, .proc = Proc});
+    ASSERT_TRUE(window);
+    PlatWindowShow(window, true);
+    EXPECT_TRUE(PlatWindowIsShown(window));
+    manager.join();
+    PlatWindowDestroy(window);
+    XCloseDisplay(display);
 }
 
 // Whoever picks one thing and then its neighbour hasn't clicked the neighbour twice.
