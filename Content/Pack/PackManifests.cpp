@@ -12,14 +12,15 @@ static EDnManifest GetManifest(u32 fileId) {
         {ConstFileText(1, 0), DN_MANIFEST_LATE},
         {FILE_GLYPHS, DN_MANIFEST_START},
         {FILE_MAP, DN_MANIFEST_GAME},
+        {FILE_CHARACTER_TEXTURES, DN_MANIFEST_START},
+        {FILE_MODELS, DN_MANIFEST_GAME},
         {FILE_PEOPLE, DN_MANIFEST_START},
         {FILE_BOAR, DN_MANIFEST_GAME},
         {FILE_MODEL_TEXTURES, DN_MANIFEST_START},                // also of the rocks behind the login
         {u32{FILE_SOUNDS} + SOUND_LOOP_WIND, DN_MANIFEST_GAME},  // the first ones are heard there
         {FILE_PREGAME_TEXTURES, DN_MANIFEST_START},
         {FILE_BOOK_PICTURES, DN_MANIFEST_LATE},
-        {FILE_SKILL_ICONS, DN_MANIFEST_GAME},
-        {FILE_SKILL_ICONS_HD, DN_MANIFEST_LATE},
+        {FILE_SKILL_ICONS, DN_MANIFEST_GAME},  // the large ones, too: the skill bar shows them
     };
     EDnManifest manifest = DN_MANIFEST_START;
     for (const auto& range : RANGES)

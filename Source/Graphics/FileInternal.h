@@ -3,6 +3,7 @@
 
 #include "Base/File.h"
 #include "Base/Str.h"
+#include "Base/Time.h"
 
 // Textures and materials are there before their files are: the file is asked for at once and looked at after
 // every frame, and one that is missing may still be downloaded.
@@ -20,12 +21,15 @@ public:
     CGrFileWait(const CGrFileWait&) = delete;
     CGrFileWait& operator=(const CGrFileWait&) = delete;
 
-    void Open(const char16_t* name) { m_file = FileOpen(name, FILE_OPEN_READ); }
+    void Open(const char16_t* name) {
+        m_file = FileOpen(name, FILE_OPEN_READ);
+        m_triedAt = TimeGetSystemMs();
+    }
     bool IsOpen() const { return static_cast<bool>(m_file); }
     // Once a frame: whether the file can be read without waiting.
     bool IsReady(const char16_t* name) {
-        constexpr u32 FRAMES_BETWEEN_TRIES = 60;
-        if (!m_file && ++m_frames % FRAMES_BETWEEN_TRIES == 0) Open(name);
+        constexpr u32 MS_BETWEEN_TRIES = 250;
+        if (!m_file && TimeGetSystemMs() - m_triedAt >= MS_BETWEEN_TRIES) Open(name);
         return m_file && FileIsReady(m_file);
     }
     // Calls read(bytes) and closes the file. Waits for it. False when it is missing or damaged.
@@ -42,5 +46,5 @@ public:
 
 private:
     HFile m_file;
-    u32 m_frames = 0;
+    u32 m_triedAt = 0;
 };

@@ -12,6 +12,7 @@
 #include "Base/Prop.h"
 #include "Base/Riff.h"
 #include "Base/Str.h"
+#include "Download/DnManifest.h"
 #include "Frame/FramePicture.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
@@ -64,6 +65,17 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
     for (u32 row = 0; row < CONST_FONT_ROWS; ++row)
         for (const char16_t* file : ConstFontGet(row).files)
             EXPECT_TRUE(FileExistsName({}, file)) << ExtractArchiveFileId(file);
+}
+
+// After a first installation nobody waits for the people of the selection, nor for the skills of the first map.
+TEST_F(World, BringsFirstWhatIsSeenFirst) {
+    const auto brings = [](EDnManifest manifest, u32 fileId) {
+        const std::vector<u32> files = DnManifestRead(manifest);
+        return std::ranges::find(files, fileId) != files.end();
+    };
+    EXPECT_TRUE(brings(DN_MANIFEST_START, FILE_PEOPLE));
+    EXPECT_TRUE(brings(DN_MANIFEST_START, FILE_CHARACTER_TEXTURES));
+    EXPECT_TRUE(brings(DN_MANIFEST_GAME, ConstFileSkillIconHd(1)));
 }
 
 TEST_F(World, HasTheSceneBehindTheLogin) {
