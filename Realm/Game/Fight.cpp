@@ -78,7 +78,7 @@ void Recover(Agent& agent, f32 seconds) {
         vital.value = std::clamp(vital.value + vital.rate * seconds, 0.0f, vital.most);
         const f32 rate = rates[index] > 0 && vital.value == vital.most ? 0 : rates[index];
         if (std::exchange(vital.rate, rate) == rate) continue;
-        if (!rate) FightTellVital(agent, index);
+        FightTellVital(agent, index);
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = index, .number = rate / vital.most});
     }
     if (isCalm) SkillGainAdrenaline(agent, 0);
@@ -241,6 +241,7 @@ void FightChange(Agent& target, const Agent& source, EVital which, f32 points, u
     vital.value = std::clamp(vital.value + points, 0.0f, vital.most);
     target.zone->Say(CharMsgChange{
         .agentId = target.id, .source = source.id, .stat = which, .amount = points / vital.most, .skill = skill});
+    if (points > 0) target.zone->Say(LooksOfVital(target, which));  // bars never rise above what was told last
 }
 
 void FightKnockDown(Agent& target, f32 seconds) {

@@ -171,6 +171,20 @@ TEST_F(RealmFight, ARingHelpsFriendsAndHurtsFoesThatStandInIt) {
     EXPECT_GE(straw.vitals[VITAL_HEALTH].value, left);
 }
 
+// Clients show the least of what was told and what has happened since.
+TEST_F(RealmFight, WhoeverGetsBetterIsToldAnew) {
+    CTestPlayer anna = Meet(u"StrawMan", {});
+    Agent& agent = *anna->agent;
+    agent.vitals[VITAL_HEALTH].value = 10;
+    anna.Forget();
+    FightChange(agent, agent, VITAL_HEALTH, 20, 0);
+    EXPECT_TRUE(anna.HasHeard(LooksOfVital(agent, VITAL_HEALTH)));
+    anna.Forget();
+    anna.Pass(0.05f);
+    EXPECT_GT(agent.vitals[VITAL_HEALTH].rate, 0);
+    EXPECT_TRUE(anna.HasHeard(LooksOfVital(agent, VITAL_HEALTH)));
+}
+
 TEST_F(RealmFight, ColdSlowsFireKills) {
     CTestPlayer anna = Meet(u"Tove", {SKILL_FROSTBITE, SKILL_SHATTER, SKILL_KINDLE});
     Agent& tove = anna.Find(u"Tove");
