@@ -86,11 +86,16 @@ public:
             case FRAME_MSG_KEY_DOWN:
                 if (IsMeant(*static_cast<const FrameMsgKey*>(msg))) Click();
                 break;
-            case FRAME_MSG_MOUSE_DOWN:
-                if (static_cast<const FrameMsgMouse*>(msg)->button || m_isPushed || !FrameIsEnabled(m_frameId)) break;
+            case FRAME_MSG_MOUSE_DOWN: {
+                constexpr u32 DOUBLE_CLICK = 0x1;
+                const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
+                if (mouse.button || m_isPushed || !FrameIsEnabled(m_frameId)) break;
+                if (mouse.flags & DOUBLE_CLICK && m_isNew) break;  // it is meant for what was here at the first click
+                m_isNew = false;
                 Change(&m_isPushed, true);
                 if (m_styles & CTL_BTN_STYLE_CLICK_ON_PRESS) Click();
                 break;
+            }
             case FRAME_MSG_MOUSE_MOVE: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
                 if (mouse.buttonState & 1) Change(&m_isPushed, mouse.inside && FrameIsEnabled(m_frameId));
@@ -143,6 +148,7 @@ public:
                 break;
             case CTL_BTN_MSG_SET_TEXT:
                 RegisterAccelerator(NO_KEY);
+                m_isNew |= StrCmp(m_text.GetSource(), static_cast<const char16_t*>(msg)) != 0;
                 m_text.SetCoded(m_frameId, static_cast<const char16_t*>(msg));
                 break;
             case CTL_BTN_MSG_SET_FLASH:
@@ -343,6 +349,7 @@ private:
     bool m_isChecked = false;
     bool m_isPushed = false;
     bool m_isTextHidden = false;
+    bool m_isNew = true;     // or says something new, since it was last pressed
     f32 m_flashSeconds = 0;  // 0: not flashing
     HFrameImageList m_imageList;
     u32 m_imageIndex = 0;

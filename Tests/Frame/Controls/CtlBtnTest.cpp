@@ -50,6 +50,19 @@ TEST(CtlBtn, TellsClicks) {
              scene.Click(50, 10);
          },
          "7"},
+        {"twice, and it has become another one", 0,
+         [](CCtlScene& scene, FrameId id) {
+             const auto clickAgain = [&] {
+                 scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+                 scene.Release();
+             };
+             scene.Click(50, 10);
+             clickAgain();
+             CtlBtnSetText(id, u"Undo");
+             clickAgain();
+             scene.Click(50, 10);
+         },
+         "7 7 7"},
         {"on the press", CTL_BTN_STYLE_CLICK_ON_PRESS,
          [](CCtlScene& scene, FrameId) {
              scene.Move(50, 10);
