@@ -26,13 +26,27 @@ void SayTo(const std::vector<Player*>& hearers, const Player& player, ECommType 
         if (!hearer->account->Ignores(*player.account)) hearer->session->Say(line);
 }
 
+bool IsThere(const Player& player) {  // in his map, or watching it
+    return player.agent || (player.isObserver && std::ranges::count(player.zone->observers, &player));
+}
+
+// Those who play don't know them, nor hear them.
+void SayToObservers(const Player& player, const char16_t* text) {
+    ChatMsgName line{.commType = COMM_PARTY, .text = {}, .sender = {}, .second = {}};
+    StrCopy(line.text, text, arrsize(line.text));
+    StrCopy(line.sender, player.character.c_str(), arrsize(line.sender));
+    for (const Player* const hearer : player.zone->observers)
+        if (!hearer->account->Ignores(*player.account)) hearer->session->Say(line);
+}
+
 // Both see the line; he who whispers with the name of the other one behind his own, and also when he is ignored.
 void Whisper(Player& player, std::u16string_view nameAndText) {
     const std::size_t comma = nameAndText.find(u',');
     const std::u16string name(nameAndText.substr(0, comma));
     const auto& players = player.zone->realm.players.GetAll();
-    const auto hearer = std::ranges::find_if(
-        players, [&](const auto& other) { return other->agent && !StrCmpI(other->character.c_str(), name.c_str()); });
+    const auto hearer = std::ranges::find_if(players, [&](const auto& other) {
+        return IsThere(*other) && !StrCmpI(other->character.c_str(), name.c_str());
+    });
     if (comma == nameAndText.npos || hearer == players.end()) {
         const bool isKnown = player.zone->realm.accounts.FindByCharacter(name.c_str());
         return TellPlayer(player, isKnown ? TEXT_NOT_ONLINE : TEXT_NO_SUCH_PLAYER);
@@ -66,12 +80,19 @@ void Command(Player& player, const char16_t* word) {
         player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote, .word = gesture->flags});
 }
 
-void OnSend(Player& player, const ChatCmdSend& wish) {
+void OnSend(CGameSession& session, const ChatCmdSend& wish) {
+    Player& player = session.GetPlayer();
+    if (!IsThere(player)) return;
     char16_t clean[std::extent_v<decltype(wish.text)>];
     u32 failures;
     GmChatTextSanitize(clean, wish.text, arrsize(clean), TERRITORY_AMERICA, true, &failures);
     const char16_t* const text = clean + 1;
     if (!*clean || !*text) return;
+    if (player.isObserver) {
+        if (*clean == u'#') SayToObservers(player, text);
+        if (*clean == u'"') Whisper(player, text);
+        return;
+    }
     switch (*clean) {
         case u'!':
             return SayTo(player.zone->GetPlayers(), player, COMM_ALL, text);
@@ -171,7 +192,7 @@ void OnVote(Player& player, const CharAskVote& wish) {
     TellPlayer(player, CText(TEXT_REPORTED, {{TEXT_STR1, name}}));
 }
 
-const CGameModule s_module({GameReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
+const CGameModule s_module({MsgReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
                             GameReceive<OnEffectCallout>(), GameReceive<OnUpkeepCallout>(),
                             GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()});
 

@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280;
+constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
+              TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -184,12 +185,7 @@ void Step(CRealm& realm, u32 nowMs) {
     TellAll(realm);
 }
 
-void Arrive(Player& player) {
-    CupShowBattle(player);
-    CupShowCall(player);
-}
-
-const CGameModule s_module({}, {.step = Step, .arrive = Arrive});
+const CGameModule s_module({}, {.step = Step, .arrive = CupShowBattle});
 
 }  // namespace
 
@@ -227,6 +223,8 @@ void CupRegister(Player& leader) {
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
     ++run.version;
+    for (const Player* const member : leader.party->players)
+        TellPlayer(*member, {TEXT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}});
     TellAll(leader.zone->realm);
 }
 
@@ -246,20 +244,24 @@ u32 CupGetPatience(const Player& leader) {
     return arePlayers ? (run.nextMs - run.nowMs) / SECOND_MS + LATEST : 0;
 }
 
-void CupShowCall(const Player& leader) {
+void CupShowCall(const Player& player) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
-    const Run& run = s_runs[leader.zone->realm];
+    const Run& run = s_runs[player.zone->realm];
     if (!run.hasOpened) return;
-    const bool isHere = WaitsForBattles(leader);
+    const Player& leader = *player.party->players.front();
+    const bool isHere = WaitsForBattles(player), canJoin = isHere && &player == &leader;
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
                             .tournamentId = run.tournament.number,
                             .seconds = run.nextTime - TimeGetSeconds(),
-                            .flags = TOURNAMENT | (isHere ? JOIN : 0u)};
-    if (CupGetMatch(leader) && !HasCome(leader.zone->realm, leader.account))
-        CText(isHere ? TEXT_ROUND_BEGINS : TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}})
+                            .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
+    if (CupGetMatch(leader) && !HasCome(player.zone->realm, leader.account))
+        CText(canJoin  ? TEXT_ROUND_BEGINS
+              : isHere ? TEXT_LEADER_JOINS
+                       : TEXT_COME_TO_FIELD,
+              {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_STR2, leader.character.c_str()}})
             .CopyTo(call.codedText);
-    leader.session->Say(call);
+    player.session->Say(call);
 }
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {

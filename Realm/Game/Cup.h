@@ -22,5 +22,5 @@ void CupShowBattle(Player& leader);        // what he can do there now
 void CupRegister(Player& leader);          // or refuses
 u32 CupGetMatch(const Player& leader);     // that he has to play: the same number for both opponents. 0: none
 u32 CupGetPatience(const Player& leader);  // seconds that his opponents have to come; people of the realm are there
-void CupShowCall(const Player& leader);    // to his match, unless he is on his way already
+void CupShowCall(const Player& player);    // to his party's match, unless it is on its way already
 void CupReport(CRealm& realm, const Party& party, bool hasWon);

@@ -8,7 +8,6 @@
 #include "Net/NetConst.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
-#include "Realm/Game/Cup.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -175,7 +174,6 @@ void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 sec
     for (const Player* const member : party.players)
         MissionTellSettingOut(*member);
     PartyTellOwn(party);
-    CupShowCall(*party.players.front());
 }
 
 std::shared_ptr<const Match> MissionGetMatch(const Party& party) {

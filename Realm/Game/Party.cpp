@@ -7,6 +7,7 @@
 #include "Realm/Accounts.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Cup.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
 #include "Text/ConstMission.h"
@@ -371,6 +372,7 @@ void PartyTellOwn(const Party& party) {
                                          .mode = party.mode,
                                          .entering = MissionIsSettingOut(party)});
         if (MissionIsSettingOut(party)) MissionTellSettingOut(*player);
+        CupShowCall(*player);
     }
     PartyUpdateListing(party);
     TellOwnListing(party);

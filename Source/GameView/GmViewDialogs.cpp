@@ -350,7 +350,7 @@ FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool r
     const FloatingDialog& row = s_floatingDialogs[dialog];
     const bool takesGamepad = isAsked && !(row.flags & NO_GAMEPAD_FOCUS);
     if (!row.proc) return 0;
-    if (row.flags & REMEMBERED) PrefSetWindowVisible(row.pref, show);
+    if (row.flags & REMEMBERED && !MissionCliIsObserver()) PrefSetWindowVisible(row.pref, show);
     if (const FrameId existing = DialogGetFrame(view, dialog)) {
         if (show && !recreate) {
             FrameActivate(existing);

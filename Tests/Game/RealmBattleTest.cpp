@@ -1,4 +1,6 @@
 #include "Base/Str.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Guild/GuildWire.h"
 #include "Game/Mission/MissionWire.h"
@@ -254,6 +256,30 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     EXPECT_TRUE(CupFind(m_realm, CUP)->tournament.parties.empty());
 }
 
+TEST_F(RealmBattle, TheWholePartyHearsOfItsCup) {
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_LEADER_JOINS = 62286;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
+    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    ASSERT_EQ(tormod->party, anna->party);
+    Queue(anna, BATTLE_OF_CUP);
+    tormod.Forget();
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+
+    const auto hasHeard = [&](MissionMsgRedirect call) {
+        call.seconds = CupFind(m_realm, CUP)->nextTime - TimeGetSeconds();
+        return tormod.HasHeard(call) || (++call.seconds, tormod.HasHeard(call));  // a second may have begun
+    };
+    MissionMsgRedirect call{.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 4};
+    CText(TEXT_LEADER_JOINS, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}, {TEXT_STR2, ANNA}})
+        .CopyTo(call.codedText);
+    EXPECT_TRUE(hasHeard(call));
+    tormod.Forget();
+    tormod.Ask(PartyCmdLeave{});
+    EXPECT_TRUE(hasHeard({.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 5})) << "no more";
+}
+
 TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     for (const bool doesCome : {true, false}) {
@@ -393,7 +419,7 @@ TEST_F(RealmBattle, WhoWatchesIsLedFromTheIdleToWhoeverFights) {
     EXPECT_FALSE(watches(anna, tormod));
 }
 
-TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {
+TEST_F(RealmBattle, WhoWatchesCanLookAtAFlagAndTalk) {
     constexpr u32 FIRST_FLAG = 2;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", QUAY);
     Queue(anna);
@@ -407,6 +433,14 @@ TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {
     EXPECT_FALSE(corin.HasHeard(CharMsgWatch{.marker = 9}));
     corin.Ask(CharAskWatchMarker{.marker = FIRST_FLAG});
     EXPECT_TRUE(corin.HasHeard(CharMsgWatch{.marker = FIRST_FLAG}));
+
+    const ChatMsgName line{.commType = COMM_PARTY, .text = u"Run!", .sender = u"Corin Reedcutter", .second = {}};
+    corin.Ask(ChatCmdSend{.text = u"#Run!", .targetAgent = 0});
+    EXPECT_TRUE(corin.HasHeard(line));
+    EXPECT_FALSE(anna.HasHeard(line)) << "only who watches hears that";
+    anna.Ask(ChatCmdSend{.text = u"\"Corin Reedcutter,Where?", .targetAgent = 0});
+    EXPECT_TRUE(corin.HasHeard(
+        ChatMsgName{.commType = COMM_WHISPER, .text = u"Where?", .sender = u"Anna Of The Tarn", .second = {}}));
     anna.Ask(MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
     anna.FollowTravel();
     GameCall(&GameHooks::step, m_realm, 1u);

@@ -209,7 +209,8 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
               ASSERT_TRUE(questionId);
               CtlBtnClick(FrameGetChild(questionId, DLG_MSG_CHILD_BTN_6));
           }),
-          UntilHome(), Open(), Choose(), Watch(), UntilWatching(),
+          UntilHome(), Do([] { EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)) << "she had none open"; }),
+          Open(), Choose(), Watch(), UntilWatching(),
           Do([] { delete std::exchange(s_other, nullptr); }),  // and now he has gone
           UntilHome()},
          {.dims = {1024, 768}});

@@ -409,4 +409,21 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
+    Play({Do([] {
+             static constexpr u32 CUP = 7;
+             PartyMsgBattle battle{};
+             battle.battleId = 5;
+             battle.tournamentId = CUP;
+             ClientReceive(battle);
+             ClientReceive(
+                 PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+             for (u32 clicks = 0; clicks < 2; ++clicks)
+                 FrameBroadcastMsg(UI_MSG_BATTLE_JOIN, &CUP);
+             EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>());
+             EXPECT_FALSE(Find(GetGameView(), {CONTROL_ENTER_REFUSED}));
+         })},
+         {.dims = {1024, 768}});
+}
+
 }  // namespace

@@ -295,7 +295,9 @@ class CPtFormationWindow : public CUiCtl {
         Update();
     }
     void JoinBattle(const u32& battleKey) {
+        if (m_isPending) return;
         if (PartyCliIsActive()) {
+            m_isPending = true;
             PartyCliJoinBattleByKey(battleKey);
             ShowBattleGuide(false);
         } else if (Child(CHILD_ENTER)) {
@@ -305,8 +307,9 @@ class CPtFormationWindow : public CUiCtl {
         Update();
     }
     void OnActiveChanged(const u32& isActive) {
-        m_isPending = false;
-        if (const u32 battleKey = std::exchange(m_pendingBattle, 0))
+        const u32 battleKey = std::exchange(m_pendingBattle, 0);
+        m_isPending = battleKey != 0;
+        if (battleKey)
             PartyCliJoinBattleByKey(battleKey);
         else if (isActive)
             ShowBattleGuide(true);
