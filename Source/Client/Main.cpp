@@ -1,3 +1,4 @@
+#include "Base/ByteReader.h"
 #include "Base/ErrReport.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
@@ -19,6 +20,7 @@
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Settings/PrefLocal.h"
 #include "Setup/DnDialog.h"
 #include "Setup/InInstall.h"
 #include "Setup/SetupArt.h"
@@ -132,10 +134,11 @@ bool MainStartup(char** arguments) {
         EventContextCreatePlayback(MainOnCreate, recording);
         return true;
     }
-    const LoginBlock login = MainBuildLogin();
+    TArray<u8> start;
+    CByteWriter(start).Write(MainBuildLogin());
+    PrefSaveLocal(&start);
     const char16_t* recording = ParamGetString(PARAM_RECORD);
-    EventContextCreate(MainOnCreate, {reinterpret_cast<const u8*>(&login), sizeof login},
-                       *recording ? recording : nullptr);
+    EventContextCreate(MainOnCreate, start.Span(), *recording ? recording : nullptr);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "Base/ByteReader.h"
 #include "Base/Hash.h"
 #include "Base/Log.h"
 #include "Base/Time.h"
@@ -16,6 +17,7 @@
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Settings/PrefLocal.h"
 #include "Setup/InInstall.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
@@ -197,7 +199,9 @@ void MainOnQuit(const EventInfo&, const void*) {
 
 void MainOnCreate(const EventInfo&, const void* payload) {
     const EventStart& start = *static_cast<const EventStart*>(payload);
-    if (start.bytes == sizeof s_login) std::memcpy(&s_login, &start + 1, sizeof s_login);
+    CByteReader reader({reinterpret_cast<const u8*>(&start + 1), start.bytes});
+    reader.ReadTo(&s_login, sizeof s_login);
+    if (EventContextIsPlayback()) PrefLoadLocal(reader.Rest());
     if (*s_login.password && !EventContextIsPlayback())
         StrCopy(s_login.password, ParamGetString(PARAM_PASSWORD), arrsize(s_login.password));
     EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);

@@ -1,8 +1,10 @@
+#include "Base/ByteReader.h"
 #include "Base/File.h"
 #include "Base/Log.h"
 #include "Base/Profile.h"
 #include "Settings/Param.h"
 #include "Settings/PrefInternal.h"
+#include "Settings/PrefLocal.h"
 
 // The preferences of this machine: a text file in the data archive, with a key for each.
 
@@ -61,4 +63,38 @@ void PrefProfileWrite() {
     });
     if (!ProfileSave(profile, FileName().text)) LogMsg(LOG_ERROR, "Failed to write preferences file to archive.");
     HandleClose(profile);
+}
+
+// ---- Recordings ----
+
+void PrefSaveLocal(TArray<u8>* blob) {
+    CByteWriter writer(*blob);
+    ForEachLocal(PREF_FLAGS, PrefInfoFlag, [&](u32 pref, const char16_t*) { writer.Write(PrefGetFlag(pref)); });
+    ForEachLocal(PREF_ENUMS, PrefInfoEnum, [&](u32 pref, const char16_t*) { writer.Write(PrefGetEnumIndex(pref)); });
+    ForEachLocal(PREF_VALUES, PrefInfoValue, [&](u32 pref, const char16_t*) { writer.Write(PrefGetValue(pref)); });
+    ForEachLocal(PREF_STRINGS, PrefInfoString, [&](u32 pref, const char16_t*) {
+        const std::u16string_view text = PrefGetString(pref);
+        writer.Write(static_cast<u32>(text.size()));
+        writer.WriteArray(std::span(text));
+    });
+}
+
+void PrefLoadLocal(std::span<const u8> blob) {
+    CByteReader reader(blob);
+    const auto read = [&](auto store) {
+        return [&, store](u32 pref, const char16_t*) {
+            if (const u32 value = reader.Read<u32>(); reader.IsOk()) store(pref, value);
+        };
+    };
+    ForEachLocal(PREF_FLAGS, PrefInfoFlag, read(PrefStoreFlag));
+    ForEachLocal(PREF_ENUMS, PrefInfoEnum, read([](u32 pref, u32 index) {
+                     if (index < PrefInfoEnum(pref).count) PrefStoreEnumIndex(pref, index);
+                 }));
+    ForEachLocal(PREF_VALUES, PrefInfoValue, read(PrefStoreValue));
+    ForEachLocal(PREF_STRINGS, PrefInfoString, [&](u32 pref, const char16_t*) {
+        TArray<char16_t> text;
+        if (!reader.ReadArray(&text, reader.Read<u32>())) return;
+        text.Add(0);
+        PrefStoreString(pref, text.Data());
+    });
 }

@@ -90,7 +90,7 @@ private:
 
 TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
-    pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
+    pid_t process = StartOnScreen({"-record=" + recording});
     EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 268 click 1");
@@ -103,7 +103,7 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     EXPECT_TRUE(OpensOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
 
-    const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});
+    const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-playback=" + recording});
     for (u32 i = 0; i < recordedShots; ++i)
         WaitForShot();
     EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsChosen", Keep("OptionsPlayedBack"), true, OPTIONS));
