@@ -187,7 +187,9 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
         const char16_t* end = next;
         while (static_cast<u32>(end - text) < length && *end)
             ++end;
-        if (!std::all_of(next, end, IsBlank)) Shorten(font, end, width, lines.end() - 1);
+        // Nothing is missed of the dots that lead to a page number.
+        const bool isWhole = std::all_of(next, end, [](char16_t unit) { return IsBlank(unit) || unit == u'.'; });
+        if (!isWhole) Shorten(font, end, width, lines.end() - 1);
     }
     if (wanted & FRAME_TEXT_PARAM_CHARS) {
         ASSERT(params->chars);

@@ -190,8 +190,10 @@ class CGmCinematicEffects : public CUiCtl {
         const f32 bar = GmCinematicGetBarInsets().top;
         if (const FrameId id = Child(CHILD_IMAGE_BAR_BOTTOM)) FrameSetRect(id, {0, 0}, {width, bar});
         if (const FrameId id = Child(CHILD_IMAGE_BAR_TOP)) FrameSetRect(id, {0, height - bar}, {width, bar});
+        f32 beside = 0;  // the subtitle, which stands in the middle
         if (const FrameId id = Child(CHILD_BUTTON_SKIP)) {
             const Size2f size = FrameMeasure(id, {width, bar});
+            beside = 2 * (size.width + size.height);
             FrameSetRect(id, {width - size.width - size.height / 2, (bar - size.height) / 2}, size);
         }
         const auto centre = [&](EChild code, f32 maxWidth, f32 y) {
@@ -201,7 +203,7 @@ class CGmCinematicEffects : public CUiCtl {
             FrameSetRect(id, {(FrameGetScreenSize().width - size.width) / 2, y - size.height / 2}, size);
         };
         centre(CHILD_TEXT_SKIP_COUNT, width, height - bar / 2);
-        centre(CHILD_TEXT_SUBTITLE, SUBTITLE_SHARE * width, bar / 2);
+        centre(CHILD_TEXT_SUBTITLE, std::min(SUBTITLE_SHARE * width, width - beside), bar / 2);
     }
 
     bool m_isBlack = false;  // it began so, under a label that stays until its end
