@@ -48,8 +48,7 @@ bool HasBusiness(const Player& player, const Person& person, const Quest& quest)
                                         : stage == QuestStage::DONE && quest.receiver == &person;
 }
 
-// Whoever clicks twice to hand a quest in has an answer of the next page under the pointer: none there leads away.
-void Converse(Player& player, const Person& person, u32 opening, bool isAfterQuest = false) {
+void Converse(Player& player, const Person& person, u32 opening) {
     TalkSay(player, opening);
     for (const Quest& quest : player.zone->realm.world.quests) {
         if (!HasBusiness(player, person, quest)) continue;
@@ -58,8 +57,7 @@ void Converse(Player& player, const Person& person, u32 opening, bool isAfterQue
               isDone ? CHOICE_FINISH_QUEST : CHOICE_READ_QUEST, quest.number);
     }
     for (const TalkAnswer& answer : GetAnswers())
-        if (answer.isOffered && answer.isOffered(player, person) && !(isAfterQuest && answer.leadsAway))
-            TalkOffer(player, answer.label);
+        if (answer.isOffered && answer.isOffered(player, person)) TalkOffer(player, answer.label);
 }
 
 void OpenService(Player& player, const Person& person) {
@@ -130,7 +128,7 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
         Close(player);
     } else {
         QuestReward(player, quest);
-        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS), true);
+        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS));
     }
     return true;
 }

@@ -16,7 +16,6 @@ struct TalkAnswer {
     void (*choose)(Player& player, const Person& person);  // the talk is over, unless he says something
     bool (*isOffered)(const Player& player, const Person& person) = nullptr;
     ETalkIcon icon = ICON_TALK;
-    bool leadsAway = false;
 };
 class CTalkAnswer {
 public:

@@ -109,9 +109,9 @@ void Lead(Player& player, const Person& person) {
     TalkSay(player, TEXT_LEAVE_PARTY);
     TalkOffer(player, label);
 }
-const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead<TEXT_CHOICE_TRAVEL>, IsGuide<TO_THE_NEXT_MAP>, ICON_TALK, true});
-const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead<TEXT_CHOICE_FERRY>, IsGuide<ACROSS_THE_LAKE>, ICON_TALK, true});
-const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_ANOTHER_PLACE>, ICON_TALK, true});
+const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead<TEXT_CHOICE_TRAVEL>, IsGuide<TO_THE_NEXT_MAP>});
+const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead<TEXT_CHOICE_FERRY>, IsGuide<ACROSS_THE_LAKE>});
+const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_ANOTHER_PLACE>});
 
 }  // namespace
 

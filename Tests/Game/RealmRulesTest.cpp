@@ -59,7 +59,7 @@ u32 FindSample(CTestPlayer& player, std::u16string_view key) {
 CharAskChoice Choice(u32 kind, u32 number) {
     return {.choice = kind << 24 | number};
 }
-constexpr u32 ACCEPT = 3, FINISH = 4, LEARN = 10, ANSWER = 32;
+constexpr u32 ACCEPT = 3, FINISH = 4, LEARN = 10;
 
 TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
     std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
@@ -591,7 +591,6 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     EXPECT_EQ(anna->sheet.activeQuest, 1u);
     EXPECT_TRUE(anna.HasHeard(CharMsgQuestActive{.quest = 1}));
     anna.Ask(Choice(FINISH, 1));
-    EXPECT_TRUE(IsRefused(anna, Choice(ANSWER, TEXT_CHOICE_TRAVEL), TEXT_NOT_NOW));  // nor lead away
     EXPECT_EQ(anna->sheet.activeQuest, 0u);
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
