@@ -371,6 +371,7 @@ TEST_F(Walking, AClickOnABridgeLeadsOntoIt) {
     m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEFORE_THE_BRIDGE.x, BEFORE_THE_BRIDGE.y}});
     GmCamInput(GM_CAM_INPUT_ROTATE, {-2500, 0});
     Run(2);
+    m_run.TakeSentIds();
     Draw();  // only what is drawn can be pointed at
     for (const f32 y : {-0.15f, -0.1f, 0.0f, 0.05f}) {
         PictureLookFrom(m_eye, m_target, m_fov);
