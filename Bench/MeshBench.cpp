@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "Base/Math.h"
+#include "Graphics/GrTypes.h"
 #include "Graphics/MeshReduce.h"
 
 // Meshes of about 10,000 triangles are brought down to a quarter, with nothing but positions, since the peer counts

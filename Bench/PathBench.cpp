@@ -4,8 +4,6 @@
 #include <recastnavigation/DetourNavMeshQuery.h>
 #include <recastnavigation/Recast.h>
 
-#include <cmath>
-
 #include "Apart.h"
 #include "Base/File.h"
 #include "Base/Path.h"

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "Graphics/GrFont.h"
-#include "Graphics/GrModel.h"
 
 // A screen full of windows: 2,000 lines of text of 5 to 40 characters. Measuring them, and making the pictures that
 // show them; ours include the models. SDL_ttf keeps the pictures of characters, too.

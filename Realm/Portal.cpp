@@ -4,7 +4,6 @@
 
 #include "Base/ByteReader.h"
 #include "Base/Crypt.h"
-#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Net/NetConst.h"
 

@@ -8,7 +8,6 @@
 #include "Pack/Grounds.h"
 #include "Pack/Pack.h"
 #include "Pack/Shore.h"
-#include "Platform/PlatBase.h"
 #include "Text/ConstLand.h"
 
 namespace {

@@ -1,4 +1,3 @@
-#include <array>
 #include <cmath>
 
 #include "Image/GrImage.h"

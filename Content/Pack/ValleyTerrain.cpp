@@ -1,4 +1,3 @@
-#include <array>
 #include <cmath>
 
 #include "Pack/Art/Canvas.h"

@@ -1,6 +1,5 @@
 #include "Base/Compress.h"
 #include "Base/Crc.h"
-#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Auth/Friends.h"

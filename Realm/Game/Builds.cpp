@@ -5,7 +5,6 @@
 
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
-#include "Game/Char/CharConst.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"

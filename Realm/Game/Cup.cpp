@@ -4,7 +4,6 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
 #include "Realm/Game/Missions.h"
-#include "Realm/Game/Party.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 

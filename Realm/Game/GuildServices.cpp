@@ -10,7 +10,6 @@
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 #include "Text/ConstGuild.h"
-#include "Text/ConstMission.h"
 
 namespace {
 

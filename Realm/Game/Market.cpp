@@ -7,7 +7,6 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Services.h"
-#include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstLookWire.h"

@@ -4,7 +4,6 @@
 
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
-#include "Game/Char/CharConst.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Services.h"

@@ -9,7 +9,6 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
-#include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"

@@ -1,6 +1,5 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Realm.h"
 
 // A lamp that has gone out, for whoever brings oil. It burns for some minutes.
 

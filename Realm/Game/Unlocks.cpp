@@ -1,7 +1,6 @@
 #include "Realm/Game/Unlocks.h"
 
 #include "Game/Account/AccountWire.h"
-#include "Game/Char/CharConst.h"
 #include "Game/Item/ItemRarityWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
@@ -9,7 +8,6 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Services.h"
-#include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 #include "Text/ConstHero.h"
 

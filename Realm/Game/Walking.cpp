@@ -9,7 +9,6 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Skills.h"
-#include "Realm/Realm.h"
 
 // A player's client walks ahead of the realm, and on finer ground. So it isn't told of its own moves, and where it
 // stops is believed as long as it could have got there.

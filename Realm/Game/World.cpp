@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Base/OsTime.h"
 #include "Base/Path.h"
 #include "Base/Str.h"

@@ -6,7 +6,6 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
-#include "Game/Item/ItemWire.h"
 #include "Realm/Game/Looks.h"
 
 CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall, u32 zoneMode)

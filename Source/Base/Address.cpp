@@ -1,6 +1,5 @@
 #include "Base/Address.h"
 
-#include <bit>
 #include <vector>
 
 #include "Base/Io.h"

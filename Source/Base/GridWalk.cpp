@@ -1,7 +1,6 @@
 #include "Base/GridWalk.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "Base/Math.h"

@@ -1,6 +1,7 @@
 #include "Base/IoFile.h"
 
 #include "Base/ExeTimer.h"
+#include "Base/Io.h"
 #include "Base/IoInternal.h"
 #include "Base/Log.h"
 #include "Base/Path.h"

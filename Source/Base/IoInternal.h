@@ -1,7 +1,6 @@
 #pragma once
 #include <atomic>
 
-#include "Base/Io.h"
 #include "Base/List.h"
 #include "Base/Lock.h"
 #include "Platform/PlatAsyncFile.h"

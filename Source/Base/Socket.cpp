@@ -1,6 +1,7 @@
 #include "Base/Socket.h"
 
 #include "Base/ExeTime.h"
+#include "Base/Io.h"
 #include "Base/IoInternal.h"
 #include "Base/Log.h"
 #include "Base/Thread.h"

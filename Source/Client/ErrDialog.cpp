@@ -1,7 +1,5 @@
 #include "Client/ErrDialog.h"
 
-#include <algorithm>
-
 #include "Client/ErrMail.h"
 #include "Setup/Alert.h"
 #include "Setup/DnDialog.h"

@@ -1,7 +1,5 @@
 #include "Download/DnSplash.h"
 
-#include <algorithm>
-
 #include "Base/ExeTime.h"
 #include "Base/Path.h"
 #include "Platform/PlatWindow.h"

@@ -1,4 +1,5 @@
 #include <memory>
+#include <utility>
 
 #include "Event/CtfInternal.h"
 

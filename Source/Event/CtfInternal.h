@@ -1,6 +1,4 @@
 #pragma once
-#include <utility>
-
 #include "Event/ImeInternal.h"
 
 class CtfTextStore final : public IPlatTextStore {

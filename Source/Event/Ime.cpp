@@ -5,6 +5,7 @@
 #include "Base/Mem.h"
 #include "Base/OsSystem.h"
 #include "Event/EventInput.h"
+#include "Event/Ime.h"
 #include "Event/ImeInternal.h"
 
 namespace {

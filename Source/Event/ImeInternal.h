@@ -1,5 +1,4 @@
 #pragma once
-#include "Event/Ime.h"
 #include "Event/OsInput.h"
 #include "Platform/PlatTextService.h"
 

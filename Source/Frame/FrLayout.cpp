@@ -1,7 +1,6 @@
 #include "Frame/FrLayout.h"
 
 #include <algorithm>
-#include <array>
 
 #include "Frame/FrInternal.h"
 

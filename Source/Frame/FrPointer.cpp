@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "Frame/FrInternal.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Types.h"
 
 // A coded text or nothing, as servers send it, for those who show it: a coded text without content takes the place of
 // nothing, which is no coded text.

@@ -10,7 +10,6 @@
 #include "Game/UiMsg.h"
 #include "Net/NetCli.h"
 #include "Text/ConstFont.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiMapPicture.h"
 #include "Windows/Core/GmApi.h"

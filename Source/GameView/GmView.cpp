@@ -2,7 +2,6 @@
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Cinematic/CinematicCli.h"
 #include "Game/Mission/MsCli.h"
-#include "Game/Mission/MsCliConfig.h"
 #include "GameView/GmProximity.h"
 #include "GameView/GmViewInternal.h"
 #include "Graphics/GrDevice.h"

@@ -11,7 +11,6 @@
 #include "View/AvApi.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Core/GmWalk.h"
-#include "Windows/Skill/GmSkLearn.h"
 #include "Windows/Vendor/VnFrame.h"
 
 // Dealing with others: talks, vendors, and the trade with another player.

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Game/Mission/MsCli.h"
 #include "GameView/GmMobile.h"
 #include "GameView/GmNpc.h"

@@ -14,7 +14,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "View/AvApi.h"
-#include "View/AvUiMsg.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmWalk.h"
 

@@ -6,7 +6,7 @@
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharConstWire.h"
 #include "Game/Cinematic/CinematicCli.h"
-#include "Game/Gadget/GadgetCli.h"
+#include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"

@@ -13,7 +13,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Core/UiAccountFeature.h"
 #include "Ui/Core/UiInput.h"
-#include "View/AvApi.h"
 
 // What the view tells the player in the chat.
 

@@ -1,5 +1,3 @@
-#include <cmath>
-
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharUiMsg.h"

@@ -1,6 +1,8 @@
 #include "Graphics/DeviceInternal.h"
 #include "Graphics/GeosetInternal.h"
 #include "Graphics/GrFvf.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrPerf.h"
 #include "Graphics/ModelInternal.h"
 #include "Graphics/PerfInternal.h"
 

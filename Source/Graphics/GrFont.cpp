@@ -1,6 +1,5 @@
 #include "Graphics/GrFont.h"
 
-#include <cmath>
 #include <unordered_map>
 #include <vector>
 

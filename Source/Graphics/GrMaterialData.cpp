@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstring>
 
-#include "Graphics/GrStage.h"
 #include "Graphics/MaterialInternal.h"
 
 namespace {

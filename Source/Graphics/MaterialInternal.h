@@ -4,7 +4,6 @@
 #include "Base/ByteReader.h"
 #include "Base/Hash.h"
 #include "Graphics/GrInternal.h"
-#include "Graphics/GrMaterial.h"
 #include "Graphics/TextureInternal.h"
 
 // How a material draws, without its textures: materials that agree in all of it share one shader object.

@@ -1,6 +1,5 @@
 #pragma once
 #include "Base/Array.h"
-#include "Graphics/GrTypes.h"
 
 // Makes triangle meshes simpler for what is drawn from afar. Vertices stay where they are: the result is a shorter
 // index list for the same ones.

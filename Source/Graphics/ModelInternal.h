@@ -2,7 +2,6 @@
 #include "Base/Array.h"
 #include "Graphics/FrustumInternal.h"
 #include "Graphics/GrKept.h"
-#include "Graphics/GrModel.h"
 #include "Graphics/LightInternal.h"
 #include "Graphics/MaterialInternal.h"
 

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "Graphics/GrInternal.h"
-#include "Graphics/GrPerf.h"
 
 class CGrPerfGraph : public CGrIdObject {
 public:

@@ -4,7 +4,6 @@
 #include "Base/Array.h"
 #include "Image/ImgBlt.h"
 #include "Image/ImgFormat.h"
-#include "Image/ImgVectorInternal.h"
 
 // What a converter works on: a rectangle of one level. Pitches count bytes from row to row, for block formats
 // from one row of blocks to the next.

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Image/ImgFileInternal.h"
 #include "Image/ImgPal.h"
 

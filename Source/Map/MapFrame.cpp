@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "Base/Math.h"
 #include "Graphics/GrDevice.h"

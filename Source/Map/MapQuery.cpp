@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "Base/Log.h"
 #include "Base/Math.h"

@@ -1,5 +1,4 @@
 #include "Base/Log.h"
-#include "Base/Path.h"
 #include "Base/Str.h"
 #include "Model/MdlInst.h"
 

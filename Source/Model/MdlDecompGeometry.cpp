@@ -1,5 +1,3 @@
-#include <cstddef>
-
 #include "Model/MdlDecompInternal.h"
 
 // The geometry of a stored model: a header, then the sections that its flags announce. Most are only moved behind the

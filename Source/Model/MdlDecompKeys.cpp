@@ -1,7 +1,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "Base/Coord.h"
 #include "Base/Log.h"
 #include "Model/MdlDecompInternal.h"
 

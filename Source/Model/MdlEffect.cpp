@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "Base/Log.h"
+#include "Graphics/GrCloth.h"
+#include "Graphics/GrCloud.h"
+#include "Graphics/GrLightning.h"
+#include "Graphics/GrStreak.h"
 #include "Graphics/GrTransform.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlPose.h"

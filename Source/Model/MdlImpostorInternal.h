@@ -1,10 +1,6 @@
 #pragma once
-#include <compare>
 #include <map>
 
-#include "Graphics/GrMaterial.h"
-#include "Graphics/GrModel.h"
-#include "Graphics/GrTexture.h"
 #include "Model/MdlImpostor.h"
 
 // The pictures of impostors lie in one sheet, from which MdlImpostorSheet.cpp hands out cells: with one texture a whole

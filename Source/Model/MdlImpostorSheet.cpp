@@ -6,7 +6,6 @@
 #include "Graphics/GrTransform.h"
 #include "Model/MdlImpostorInternal.h"
 #include "Model/MdlInst.h"
-#include "Model/MdlTex.h"
 
 namespace {
 

@@ -1,12 +1,7 @@
 #pragma once
 #include <cmath>
 
-#include "Graphics/GrCloth.h"
-#include "Graphics/GrCloud.h"
-#include "Graphics/GrLight.h"
-#include "Graphics/GrLightning.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrStreak.h"
 #include "Graphics/GrTransform.h"
 #include "Model/MdlApi.h"
 #include "Model/MdlData.h"

@@ -4,6 +4,7 @@
 
 #include "Base/Log.h"
 #include "Base/Path.h"
+#include "Graphics/GrCloud.h"
 #include "Graphics/GrTransform.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlEffect.h"

@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Types.h"
 
 // The network diagnosis, for players who can't get in: it calls each server and tells in a window of its own how that
 // went. The report for the support team goes to a file. It needs no event context, and blocks one.

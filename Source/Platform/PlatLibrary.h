@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Types.h"
 
 // Libraries that are found by name while the program runs, and that may be missing.
 

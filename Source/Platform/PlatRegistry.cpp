@@ -6,9 +6,7 @@
 #include <algorithm>
 
 #include "Platform/PlatBase.h"
-#include "Platform/PlatFile.h"
 #include "Platform/PlatFileInternal.h"
-#include "Platform/PlatShell.h"
 #include "Platform/PlatStore.h"
 
 // The file of a root has a line for each key and each of its values, which a person can read and mend:

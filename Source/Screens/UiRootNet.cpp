@@ -1,5 +1,3 @@
-#include <utility>
-
 #include "Base/Key.h"
 #include "Event/Event.h"
 #include "Frame/FrApi.h"

@@ -1,5 +1,4 @@
 #include <cmath>
-#include <cstring>
 
 #include "Base/BitIo.h"
 #include "Base/ByteReader.h"

@@ -1,7 +1,6 @@
 #include "Setup/DnEdit.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "Base/Key.h"
 #include "Base/OsStore.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <utility>
 
 #include "Base/Assert.h"
 #include "Base/OsSystem.h"

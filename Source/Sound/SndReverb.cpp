@@ -4,7 +4,6 @@
 
 #include "Base/File.h"
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Base/Profile.h"
 #include "Base/Time.h"
 #include "Sound/SndScriptInternal.h"

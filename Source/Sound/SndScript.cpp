@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/File.h"
-#include "Base/Hash.h"
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Base/Time.h"

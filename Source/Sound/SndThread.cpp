@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-#include "Base/ByteReader.h"
 #include "Base/ExeTime.h"
 #include "Base/Lock.h"
 #include "Base/Thread.h"

@@ -1,3 +1,4 @@
+#include "Sound/SndInternal.h"
 #include "Sound/SndUtilityInternal.h"
 
 #include <algorithm>

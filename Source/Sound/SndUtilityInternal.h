@@ -1,6 +1,5 @@
 #pragma once
 #include "Base/Hash.h"
-#include "Sound/SndInternal.h"
 #include "Sound/SndScriptOp.h"
 
 // Volumes, and the categories that limit how many sounds of a kind play at once.

@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "Base/Str.h"
 #include "Event/OsInput.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"

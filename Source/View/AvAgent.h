@@ -1,6 +1,5 @@
 #pragma once
 #include "Base/Partition.h"
-#include "Game/Agent/AgApi.h"
 #include "Map/Environment/MapOverlay.h"
 #include "Model/MdlApi.h"
 #include "View/AvApi.h"

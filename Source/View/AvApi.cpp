@@ -1,8 +1,5 @@
 #include "View/AvApi.h"
 
-#include <cmath>
-#include <utility>
-
 #include "Base/Log.h"
 #include "Base/Math.h"
 #include "Frame/FrApi.h"

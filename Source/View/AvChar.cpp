@@ -1,10 +1,7 @@
 #include "View/AvChar.h"
 
-#include <bit>
-#include <cmath>
 #include <utility>
 
-#include "Base/Log.h"
 #include "Base/Math.h"
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
@@ -14,8 +11,6 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Game/Party/PartyCli.h"
-#include "Game/UiMsg.h"
-#include "Map/MapApi.h"
 #include "Settings/Pref.h"
 #include "Text/ConstColor.h"
 #include "Text/TextApi.h"

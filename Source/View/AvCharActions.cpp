@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Item/ItemCli.h"
@@ -19,7 +18,6 @@
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvProj.h"
-#include "View/AvSelect.h"
 #include "View/AvUtil.h"
 
 namespace {

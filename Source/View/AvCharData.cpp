@@ -1,7 +1,6 @@
 #include "View/AvCharData.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Base/Array.h"
 #include "Base/BlockPool.h"

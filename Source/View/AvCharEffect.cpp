@@ -1,16 +1,12 @@
 #include <bit>
-#include <cmath>
 
 #include "Base/Log.h"
 #include "Base/Math.h"
-#include "Base/Time.h"
 #include "Frame/FrApi.h"
-#include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
-#include "View/AvApi.h"
 #include "View/AvChar.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"

@@ -1,7 +1,6 @@
 #include "View/AvFootprint.h"
 
 #include <algorithm>
-#include <cmath>
 #include <deque>
 #include <map>
 #include <utility>
@@ -9,7 +8,6 @@
 
 #include "Base/Math.h"
 #include "Base/Time.h"
-#include "Graphics/GrFvf.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <utility>
 
 #include "Base/Log.h"
 #include "Base/Math.h"
 #include "Game/Gadget/GadgetCli.h"
+#include "Game/Gadget/GadgetWire.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"

@@ -1,6 +1,5 @@
 #include "View/AvGhost.h"
 
-#include <cmath>
 #include <limits>
 #include <vector>
 

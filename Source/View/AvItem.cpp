@@ -7,7 +7,6 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"
-#include "Graphics/GrTexture.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"

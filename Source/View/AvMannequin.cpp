@@ -1,6 +1,5 @@
 #include "View/AvMannequin.h"
 
-#include <cmath>
 #include <utility>
 
 #include "Base/Math.h"

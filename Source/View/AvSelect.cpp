@@ -1,7 +1,6 @@
 #include "View/AvSelect.h"
 
 #include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "Base/Math.h"

@@ -1,6 +1,5 @@
 #pragma once
 #include "Map/Environment/MapOverlay.h"
-#include "View/AvApi.h"
 
 // The player's targets and how they are marked. The manual one is chosen; the automatic one is proposed for the moment
 // when there is no manual one, from what stands near the player or where he looks.

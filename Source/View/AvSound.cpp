@@ -6,6 +6,7 @@
 
 #include "Base/Math.h"
 #include "Base/Time.h"
+#include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "View/AvTrigger.h"
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "Model/MdlApi.h"
-#include "Sound/SndMain.h"
 #include "Text/ConstSound.h"
 
 // The sounds of agents. Each comes from a place; `isPlayer` gives it the priority of what happens to the character whom

@@ -1,6 +1,5 @@
 #include "View/AvSpawn.h"
 
-#include <cmath>
 #include <vector>
 
 #include "Game/Mission/MsCli.h"

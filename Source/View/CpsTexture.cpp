@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Graphics/GrTexture.h"
 #include "Image/ImgBlt.h"
 #include "Image/ImgFormat.h"

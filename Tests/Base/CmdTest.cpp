@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
-#include <vector>
 
 #include "Base/Str.h"
 #include "Platform/PlatBase.h"

@@ -22,7 +22,6 @@
 #include "Base/Io.h"
 #include "Base/Log.h"
 #include "Base/Profile.h"
-#include "Base/Str.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 

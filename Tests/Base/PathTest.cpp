@@ -8,7 +8,6 @@
 #include <fstream>
 #include <string>
 
-#include "Base/Str.h"
 #include "Platform/PlatFile.h"
 
 namespace {

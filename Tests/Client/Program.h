@@ -9,7 +9,6 @@
 #include <sstream>
 
 #include "Net/FileRealm.h"
-#include "Platform/PlatFile.h"
 #include "Text/ConstFile.h"
 
 // Runs the program itself, in a folder and with settings of its own.

@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Math.h"
 #include "MapFrame.h"
 #include "Pack/Valley.h"
 #include "Text/ConstLand.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"

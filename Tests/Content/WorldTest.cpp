@@ -8,7 +8,6 @@
 
 #include "Base/File.h"
 #include "Base/OsTime.h"
-#include "Base/Path.h"
 #include "Base/Prop.h"
 #include "Base/Riff.h"
 #include "Base/Str.h"

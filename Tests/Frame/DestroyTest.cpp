@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <vector>
 
 #include "Base/Key.h"
 #include "Frame/RandomHands.h"

@@ -1,7 +1,5 @@
 #pragma once
-#include <algorithm>
 #include <random>
-#include <vector>
 
 #include "Frame/FrameScene.h"
 

@@ -2,8 +2,6 @@
 
 #include <string>
 
-#include "Base/Str.h"
-
 // The text of a network address is read, written and read again.
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* bytes, std::size_t size) {

@@ -1,6 +1,5 @@
 #include "View/CpsData.h"
 
-#include "Base/Array.h"
 #include "View/CpsApi.h"
 
 // The data of composites comes from a file server. What is taken can be looked up without leaving its tables.

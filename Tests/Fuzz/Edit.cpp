@@ -1,4 +1,3 @@
-#include "Event/EventInput.h"
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/FrInternal.h"
 #include "Graphics/GrDevice.h"

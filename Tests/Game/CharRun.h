@@ -3,7 +3,6 @@
 #include "Base/Str.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
-#include "Game/Char/CharCli.h"
 #include "Game/Char/CharHooks.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Char/CharWire.h"

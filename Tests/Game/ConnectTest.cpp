@@ -7,6 +7,7 @@
 
 #include "Base/File.h"
 #include "Download/DnApi.h"
+#include "Event/ProgramRun.h"
 #include "Frame/FrameScene.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"

@@ -3,7 +3,6 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "Base/Str.h"
 #include "Game/Account/AcctInternal.h"
 #include "Game/Agent/AgApi.h"
 #include "Game/Char/CharInternal.h"

@@ -4,7 +4,6 @@
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Quests.h"
-#include "Realm/Game/Services.h"
 #include "Realm/Game/Unlocks.h"
 
 // What people on Salters' Quay do for players, and what becomes of things there.

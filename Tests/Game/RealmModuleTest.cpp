@@ -1,4 +1,3 @@
-#include "Game/Chat/ChatWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Talk.h"

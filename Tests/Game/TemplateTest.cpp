@@ -1,7 +1,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "Base/Path.h"
 #include "Game/Account/AcctCliTemplate.h"
 #include "Game/GameRun.h"
 #include "Setup/InInstall.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <vector>
 
-#include "Base/Math.h"
 #include "Graphics/GrCloth.h"
 #include "Graphics/GrFvf.h"
 #include "Graphics/GrInternal.h"

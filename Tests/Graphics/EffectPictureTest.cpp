@@ -5,7 +5,6 @@
 #include <functional>
 #include <thread>
 
-#include "Base/Math.h"
 #include "Graphics/GrCloud.h"
 #include "Graphics/GrLightning.h"
 #include "Graphics/GrMaterial.h"

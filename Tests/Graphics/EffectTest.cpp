@@ -4,7 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "Base/Math.h"
 #include "Graphics/EffectInternal.h"
 #include "Graphics/GrCloud.h"
 #include "Graphics/GrGeoset.h"

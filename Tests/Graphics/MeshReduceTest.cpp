@@ -1,3 +1,4 @@
+#include "Graphics/GrTypes.h"
 #include "Graphics/MeshReduce.h"
 
 #include <gtest/gtest.h>

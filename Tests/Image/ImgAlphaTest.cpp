@@ -4,7 +4,6 @@
 
 #include <cstring>
 
-#include "Image/ImgDxt.h"
 #include "Image/ImgFormat.h"
 
 namespace {

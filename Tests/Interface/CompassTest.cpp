@@ -2,7 +2,6 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
-#include "Game/Mission/MsCli.h"
 #include "GameView/GmView.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"

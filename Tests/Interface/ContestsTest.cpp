@@ -8,7 +8,6 @@
 #include "Interface/Talking.h"
 #include "Settings/Pref.h"
 #include "Text/TextId.h"
-#include "Windows/Core/GmViewWindows.h"
 #include "Windows/Tournament/AtnInternal.h"
 
 // The ladder of the guilds, tournaments, and the credits.

@@ -1,5 +1,3 @@
-#include "Base/Key.h"
-#include "Frame/FrKey.h"
 #include "Interface/Hands.h"
 #include "Interface/UiRun.h"
 #include "Ui/Controls/UiCtlBtn.h"

@@ -1,4 +1,5 @@
 #include "Frame/Controls/CtlSlider.h"
+#include "Game/UiMsg.h"
 #include "Interface/Hands.h"
 #include "Interface/ToCreation.h"
 #include "Pregame/Character/CrContext.h"

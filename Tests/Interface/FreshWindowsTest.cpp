@@ -8,7 +8,6 @@
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Party/PartyCli.h"
-#include "Game/Party/PartySearch.h"
 #include "Game/RealmPlay.h"
 #include "Game/UiMsg.h"
 #include "Interface/RandomRuns.h"

@@ -24,7 +24,6 @@
 #include "Windows/Core/GmApi.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmHeroCommander.h"
-#include "Windows/Core/GmViewWindows.h"
 #include "Windows/Friend/Person.h"
 
 namespace {

@@ -2,7 +2,6 @@
 #include "Frame/FrGamepad.h"
 #include "Frame/FrMouse.h"
 #include "Game/Char/CharAskWire.h"
-#include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Cinematic/CinematicCli.h"

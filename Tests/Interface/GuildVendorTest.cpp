@@ -4,7 +4,6 @@
 #include "Game/Char/CharCliService.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Item/ItemInventory.h"
-#include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"

@@ -3,7 +3,6 @@
 
 #include <string_view>
 
-#include "Event/Event.h"
 #include "Frame/FrApi.h"
 #include "Frame/FrKey.h"
 #include "Frame/FrMouse.h"

@@ -11,7 +11,6 @@
 #include "View/AvApi.h"
 #include "Windows/Hud/GmEffect.h"
 #include "Windows/Hud/GmSkBar.h"
-#include "Windows/Skill/GmSkHelpers.h"
 
 // The bars and monitors of the game view, with a player in front of them.
 

@@ -17,7 +17,6 @@
 #include "View/AvApi.h"
 #include "Windows/Hud/GmWeaponBar.h"
 #include "Windows/Inventory/InvInternal.h"
-#include "Windows/Item/GmGold.h"
 #include "Windows/Item/GmItemSplit.h"
 #include "Windows/Item/GmTradeCart.h"
 

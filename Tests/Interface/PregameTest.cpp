@@ -1,5 +1,4 @@
 #include "Base/Str.h"
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlProgress.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"

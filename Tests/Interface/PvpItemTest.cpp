@@ -1,5 +1,4 @@
 #include "Frame/Controls/CtlFrameList.h"
-#include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharAskWire.h"
@@ -12,7 +11,6 @@
 #include "Interface/InGame.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Items.h"
-#include "Text/ConstItem.h"
 #include "Windows/Core/GmCtlColorPick.h"
 #include "Windows/Item/GmAgentDoll.h"
 #include "Windows/PvpItem/PvpItemInternal.h"

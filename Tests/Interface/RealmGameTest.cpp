@@ -1,5 +1,4 @@
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"

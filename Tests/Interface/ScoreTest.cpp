@@ -4,13 +4,10 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCliMatch.h"
-#include "Game/UiMsg.h"
 #include "GameView/GmViewInternal.h"
-#include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Ui/Core/UiPlacementContainer.h"
 #include "Windows/Score/Score.h"
-#include "Windows/Score/ScoreHistory.h"
 
 namespace {
 

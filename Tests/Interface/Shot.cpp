@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "Base/Time.h"
 #include "GameView/GmView.h"

@@ -3,7 +3,6 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrMouse.h"
 #include "Game/Account/AcctCli.h"

@@ -9,7 +9,6 @@
 #include "Windows/Hud/GmAnim.h"
 #include "Windows/Hud/GmCharAction.h"
 #include "Windows/Hud/GmPerf.h"
-#include "Windows/Hud/GmPromotion.h"
 #include "Windows/Hud/GmQuestComplete.h"
 
 // The small frames that the game view makes.

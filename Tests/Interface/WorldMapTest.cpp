@@ -1,5 +1,4 @@
 #include "Game/Agent/AgentWire.h"
-#include "Game/Char/CharCliMap.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "GameView/GmViewInternal.h"

@@ -5,7 +5,6 @@
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
 #include "Map/MapLight.h"
-#include "Map/MapSound.h"
 #include "Model/MdlApi.h"
 #include "Pack/Map/StoredMap.h"
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <bit>
-
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"
 #include "Map/MapVis.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "Map/MapVis.h"
 #include "Map/Props/PrInternal.h"

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "Base/Riff.h"
-#include "Map/Terrain/TrnData.h"
 #include "Map/TerrainLand.h"
 #include "Model/ModelFiles.h"
 

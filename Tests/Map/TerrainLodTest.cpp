@@ -3,7 +3,6 @@
 #include <map>
 
 #include "Graphics/Picture.h"
-#include "Map/MapVis.h"
 #include "Map/TerrainLand.h"
 
 namespace {

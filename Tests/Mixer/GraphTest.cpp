@@ -1,6 +1,5 @@
 #include <atomic>
 #include <cmath>
-#include <cstdlib>
 #include <thread>
 
 #include "GraphStage.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "Mixer/File/CodecInternal.h"
 #include "Mixer/Output/OutputInternal.h"

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstring>
-
 #include "Mixer/Dsp/DSPInternal.h"
 #include "Mixer/Profile/ProfileInternal.h"
 #include "Platform/PlatNet.h"

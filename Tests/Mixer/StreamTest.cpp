@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "Mixer/Sound/StreamInternal.h"
 #include "Mixer/SystemStage.h"
 #include "Platform/PlatTime.h"
 

@@ -1,4 +1,3 @@
-#include "Base/Math.h"
 #include "Model/MdlAmet.h"
 #include "Model/ModelScene.h"
 

@@ -1,3 +1,4 @@
+#include "Base/Log.h"
 #include "Net/FileCli/FileCli.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include <atomic>
 #include <filesystem>
 #include <functional>
-#include <mutex>
 #include <random>
 #include <string>
 #include <thread>
@@ -13,7 +12,6 @@
 #include "Base/ExeFile.h"
 #include "Base/ExeTime.h"
 #include "Base/Io.h"
-#include "Base/Log.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
 #include "Net/FileCli/FileCli.h"

@@ -8,14 +8,12 @@
 #include <deque>
 #include <functional>
 #include <mutex>
-#include <string>
 #include <thread>
 #include <vector>
 
 #include "Base/Io.h"
 #include "Base/Str.h"
 #include "Event/Event.h"
-#include "Event/ProgramRun.h"
 #include "Net/NetCli.h"
 #include "Net/NetEvent.h"
 #include "Realm/Realm.h"

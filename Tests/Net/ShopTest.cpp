@@ -1,3 +1,4 @@
+#include "Event/ProgramRun.h"
 #include "Net/NetShop.h"
 
 #include <filesystem>

@@ -15,7 +15,6 @@
 #include "Base/Time.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
-#include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"

@@ -2,7 +2,6 @@
 
 #include "Base/Key.h"
 #include "Event/OsInput.h"
-#include "Platform/PlatWindow.h"
 #include "Platform/PlatWindowFind.h"
 #include "Platform/XServer.h"
 #include "Setup/DnDialog.h"

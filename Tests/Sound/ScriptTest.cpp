@@ -1,5 +1,3 @@
-#include <cstring>
-
 #include "Base/Riff.h"
 #include "Sound/SndScriptOp.h"
 #include "SoundStage.h"

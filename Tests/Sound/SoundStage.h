@@ -10,7 +10,6 @@
 
 #include "Base/Io.h"
 #include "Base/Log.h"
-#include "Base/Str.h"
 #include "Platform/PlatAudio.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"

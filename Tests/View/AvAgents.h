@@ -1,5 +1,4 @@
 #pragma once
-#include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
 #include "Text/ConstEffect.h"
 #include "Text/ConstLook.h"

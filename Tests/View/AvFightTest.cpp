@@ -9,7 +9,6 @@
 #include "View/AvProj.h"
 #include "View/AvSound.h"
 #include "View/AvStreak.h"
-#include "View/AvUiMsg.h"
 
 namespace {
 

@@ -2,9 +2,7 @@
 #include "Content/MapFrame.h"
 #include "Content/World.h"
 #include "Game/CharRun.h"
-#include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
-#include "Map/Environment/MapOverlay.h"
 #include "View/AvApi.h"
 #include "View/CpsApi.h"
 

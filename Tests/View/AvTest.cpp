@@ -1,13 +1,10 @@
-#include "Game/Gadget/GadgetCli.h"
 #include "Game/Gadget/GadgetWire.h"
-#include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
 #include "View/AvAgents.h"
 #include "View/AvChar.h"
 #include "View/AvGadget.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
-#include "View/AvUiMsg.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
     m_run.Receive(CharMsgVital{.agentId = WOLF, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 0.5f});

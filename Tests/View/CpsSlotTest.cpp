@@ -1,8 +1,6 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
 #include "Net/Msg/MsgChannel.h"
-#include "Net/MsgConn.h"
-#include "Text/ConstLook.h"
 #include "View/CpsInternal.h"
 #include "View/PeopleScene.h"
 

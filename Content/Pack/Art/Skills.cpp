@@ -1,5 +1,4 @@
 #include "Pack/Art/Art.h"
-#include "Text/ConstFile.h"
 #include "Text/ConstHudFile.h"
 #include "Text/ConstSkill.h"
 

@@ -1,5 +1,4 @@
 #include "Pack/Art/Art.h"
-#include "Pack/Items/Thing.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstFile.h"
 

@@ -1,7 +1,6 @@
 #include "Pack/Map/StoredEnvironment.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 #include "Map/MapLight.h"
-#include "Map/MapSound.h"
 
 // Writes map files in the form in which they travel. The files of this folder write single chunks; tests use them, too,
 // so they know nothing of the sample world.

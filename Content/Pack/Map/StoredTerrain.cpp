@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "Map/Terrain/TrnCodec.h"
-#include "Map/Terrain/TrnData.h"
 
 namespace {
 

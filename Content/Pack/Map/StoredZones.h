@@ -1,6 +1,4 @@
 #pragma once
-#include <span>
-
 #include "Pack/Map/StoredMap.h"
 
 // What grows on a map, as it travels.

@@ -1,6 +1,4 @@
 #pragma once
-#include <array>
-
 #include "Base/Compress/CmpIo.h"
 
 // The dictionary coder behind Base/Compress.h. A stream is 4 bits of form, 4 bits each for the shortest

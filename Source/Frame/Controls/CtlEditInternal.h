@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "Frame/Controls/CtlEdit.h"
-#include "Frame/Controls/CtlEditStep.h"
 #include "Frame/Controls/CtlEditText.h"
 #include "Frame/Controls/CtlInternal.h"
 

@@ -1,7 +1,7 @@
 #include <algorithm>
-#include <cmath>
 
 #include "Frame/Controls/CtlEditInternal.h"
+#include "Frame/Controls/CtlEditStep.h"
 #include "Frame/Controls/CtlScroll.h"
 
 // The edit with many lines. Its view begins at a whole line and is kept as the character there, so that it holds when

@@ -1,6 +1,5 @@
 #include "Frame/Controls/CtlSlider.h"
 
-#include "Base/Math.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"

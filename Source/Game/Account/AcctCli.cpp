@@ -1,7 +1,5 @@
 #include "Game/Account/AcctCli.h"
 
-#include <algorithm>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -11,8 +9,6 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Account/AcctInternal.h"
 #include "Game/Char/CharCliHero.h"
-#include "Game/GmText.h"
-#include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Text/ConstMission.h"

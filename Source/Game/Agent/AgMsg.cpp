@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "Base/Log.h"
-#include "Base/Math.h"
 #include "Game/Agent/AgInternal.h"
 #include "Game/Agent/AgentWire.h"
 #include "Net/Msg/MsgChannel.h"

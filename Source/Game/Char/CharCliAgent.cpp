@@ -1,4 +1,3 @@
-#include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Net/Msg/MsgChannel.h"

@@ -2,7 +2,6 @@
 #include "Base/Array.h"
 #include "Base/BitArray.h"
 #include "Base/Coord.h"
-#include "Game/Char/CharConstWire.h"
 
 // What the character knows of the world: markers, what it has explored, where it may go, what it has done there.
 

@@ -1,7 +1,6 @@
 #include "Game/Char/CharCliMove.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"

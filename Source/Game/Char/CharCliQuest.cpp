@@ -5,6 +5,7 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Net/Msg/MsgChannel.h"

@@ -1,6 +1,5 @@
 #pragma once
 #include "Game/Agent/AgApi.h"
-#include "Game/Char/CharConstWire.h"
 
 // Quests, the objectives of a mission, and the lines that comment on them. Functions that take a quest or an objective
 // assert that it exists, if they don't say otherwise. Texts are coded ones.

@@ -1,8 +1,8 @@
 #include "Game/Char/CharCliService.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "Base/CodedText.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"

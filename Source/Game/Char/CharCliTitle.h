@@ -1,6 +1,4 @@
 #pragma once
-#include <span>
-
 #include "Base/Array.h"
 #include "Text/ConstTitle.h"
 

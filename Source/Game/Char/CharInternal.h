@@ -3,14 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "Base/CodedText.h"
 #include "Base/Hash.h"
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMap.h"
-#include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Char/CharCliTitle.h"
 #include "Game/Char/CharHooks.h"

@@ -1,4 +1,3 @@
 #pragma once
-#include "Game/Chat/ChatEdit.h"
 
 void ChatEditReset();  // for another account

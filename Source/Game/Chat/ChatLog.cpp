@@ -10,6 +10,7 @@
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Base/Time.h"
+#include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatEditInternal.h"
 #include "Game/Chat/CommCli.h"
 #include "Platform/PlatFile.h"

@@ -1,7 +1,5 @@
 #include "Game/Cinematic/CinematicCli.h"
 
-#include <utility>
-
 #include "Base/PropState.h"
 #include "Download/DnApi.h"
 #include "Frame/FrApi.h"

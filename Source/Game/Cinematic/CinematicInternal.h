@@ -1,5 +1,4 @@
 #pragma once
-#include "Game/Cinematic/CinematicCli.h"
 
 // Called by the mission module.
 void CinematicReset();  // the game has ended

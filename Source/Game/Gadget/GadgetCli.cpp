@@ -1,6 +1,5 @@
 #include "Game/Gadget/GadgetCli.h"
 
-#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -11,7 +10,6 @@
 #include "Frame/FrApi.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Gadget/GadgetWire.h"
-#include "Game/GmText.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
 

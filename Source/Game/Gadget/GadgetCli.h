@@ -1,6 +1,5 @@
 #pragma once
 #include "Game/Agent/AgApi.h"
-#include "Game/Gadget/GadgetWire.h"
 #include "Game/ViewHook.h"
 
 // Gadgets: doors, chests, levers and whatever else stands on the map and can be used. Each is of a kind that the server

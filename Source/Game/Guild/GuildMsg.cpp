@@ -1,11 +1,9 @@
-#include <algorithm>
 #include <cstring>
 #include <utility>
 
 #include "Base/Str.h"
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
-#include "Game/GmText.h"
 #include "Game/Guild/GuildInternal.h"
 #include "Game/Guild/GuildWire.h"
 #include "Game/UiMsg.h"

@@ -6,7 +6,6 @@
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
 #include "Game/Agent/AgApi.h"
-#include "Game/GmText.h"
 #include "Game/Item/ItemInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"

@@ -1,11 +1,8 @@
 #include "Game/Mission/MsCliFeat.h"
 
-#include <algorithm>
-
 #include "Base/Str.h"
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
-#include "Game/GmText.h"
 #include "Game/Mission/MsCliInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"

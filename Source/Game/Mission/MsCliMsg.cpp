@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cstring>
 
 #include "Base/File.h"

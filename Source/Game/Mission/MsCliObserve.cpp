@@ -1,12 +1,10 @@
 #include "Game/Mission/MsCliObserve.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "Base/Str.h"
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
-#include "Game/GmText.h"
 #include "Game/Mission/MsCliInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"

@@ -1,13 +1,11 @@
 #include "Game/Party/PartyEnter.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/Str.h"
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
 #include "Game/Chat/CommCli.h"
-#include "Game/GmText.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliTourn.h"
 #include "Game/Party/PartyInternal.h"

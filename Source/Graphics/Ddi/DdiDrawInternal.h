@@ -1,6 +1,4 @@
 #pragma once
-#include <vector>
-
 #include "Graphics/Ddi/DdiBufferInternal.h"
 #include "Graphics/Ddi/DdiTextureInternal.h"
 

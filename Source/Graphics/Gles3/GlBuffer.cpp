@@ -1,5 +1,3 @@
-#include <bit>
-
 #include "Base/Log.h"
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Graphics/GrFvf.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 
 #include "Base/Log.h"
 #include "Graphics/Ddi/ShaderGenInternal.h"

@@ -1,4 +1,3 @@
-#include <bit>
 #include <utility>
 
 #include "Graphics/Gles3/GlslTextInternal.h"

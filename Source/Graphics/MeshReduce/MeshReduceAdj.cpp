@@ -1,5 +1,4 @@
 #include <bit>
-#include <cmath>
 
 #include "Base/Coord.h"
 #include "Graphics/MeshReduce.h"

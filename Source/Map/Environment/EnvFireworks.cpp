@@ -8,6 +8,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Map/Environment/EnvInternal.h"
+#include "Sound/SndMain.h"
 
 // Shells rise into the sky with a trail of smoke and burst into rings and spheres of sparks; between them it flashes
 // in the distance. The brightest spark lights the land.

@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <map>
 #include <memory>
 #include <string>
@@ -7,7 +6,6 @@
 #include "Base/Math.h"
 #include "Graphics/GrLight.h"
 #include "Map/Environment/EnvApi.h"
-#include "Sound/SndMain.h"
 
 // What an environment is made of. Its default and its regions have settings of one kind, in groups; a region brings
 // some of the groups, and takes the others from the default.

@@ -5,7 +5,6 @@
 #include "Base/Math.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"

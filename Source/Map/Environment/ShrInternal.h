@@ -1,7 +1,6 @@
 #pragma once
 #include <string>
 
-#include "Base/ByteReader.h"
 #include "Map/Environment/EnvInternal.h"
 
 // Where a wave runs up: points along the water's edge. The water lies to the left of who walks along them.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 
 #include "Base/BlockPool.h"
 #include "Base/Log.h"

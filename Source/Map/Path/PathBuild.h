@@ -1,7 +1,5 @@
 #pragma once
 #include <deque>
-#include <map>
-#include <memory>
 #include <vector>
 
 #include "Map/MapTypes.h"

@@ -1,7 +1,6 @@
 #include "Map/Props/PrApi.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Base/Math.h"
 #include "Graphics/PostProc.h"

@@ -4,7 +4,6 @@
 #include <memory>
 #include <unordered_set>
 
-#include "Base/Math.h"
 #include "Map/MsChunk.h"
 #include "Map/Sight/StInternal.h"
 

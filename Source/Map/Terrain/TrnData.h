@@ -1,5 +1,4 @@
 #pragma once
-#include "Map/MapFile.h"
 #include "Map/Terrain/TrnInternal.h"
 
 // The terrain in map files. It travels with packed heights and without what can be computed; the client expands it

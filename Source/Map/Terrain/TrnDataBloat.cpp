@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Terrain/TrnCodec.h"
 #include "Map/Terrain/TrnData.h"

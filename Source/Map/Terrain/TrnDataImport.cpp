@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Terrain/TrnData.h"
 

@@ -5,12 +5,10 @@
 #include <vector>
 
 #include "Base/ByteReader.h"
-#include "Base/Prop.h"
 #include "Base/Time.h"
 #include "Map/MapInternal.h"
 #include "Map/MapIter.h"
 #include "Map/Terrain/TrnApi.h"
-#include "Map/Terrain/TrnBlock.h"
 #include "Map/Terrain/TrnLod.h"
 #include "Map/Terrain/TrnTexFile.h"
 

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "Base/Array.h"
-#include "Base/Coord.h"
 #include "Map/MapTypes.h"
 
 // How fine a chunk is drawn. It is cut into square boxes, each a quarter of the one around it, large where the ground

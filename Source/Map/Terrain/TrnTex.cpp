@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Prop.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"

@@ -2,7 +2,6 @@
 #include <bit>
 
 #include "Base/Log.h"
-#include "Graphics/GrTexture.h"
 #include "Map/Terrain/TrnCodec.h"
 #include "Map/Terrain/TrnInternal.h"
 

@@ -1,5 +1,3 @@
-#include <array>
-
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrMaterialData.h"
 #include "Graphics/GrProgramText.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "Graphics/GrModel.h"
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
 #include "Map/MapVis.h"

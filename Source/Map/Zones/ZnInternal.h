@@ -3,9 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "Base/Math.h"
 #include "Base/Partition.h"
-#include "Base/Time.h"
 #include "Map/Zones/ZnApi.h"
 
 // A zone is a polygon, and its definition says what grows there. Each entry of a definition belongs to one of five

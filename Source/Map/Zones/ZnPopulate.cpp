@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "Base/Time.h"
 #include "Graphics/GrModel.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Map/Zones/ZnInternal.h"

@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "Base/Math.h"
+#include "Base/Time.h"
 #include "Map/Zones/ZnInternal.h"
 
 // The shape of a zone: a tree of its edges, which tells inside from outside, and a coarse picture of it.

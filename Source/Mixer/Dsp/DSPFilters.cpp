@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 #include "Mixer/Dsp/EffectInternal.h"

@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 #include "Mixer/Dsp/EffectInternal.h"

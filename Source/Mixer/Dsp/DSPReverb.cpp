@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cstring>
 
 #include "Mixer/Dsp/EffectInternal.h"

@@ -5,7 +5,6 @@
 #include "Mixer/File/FileInternal.h"
 #include "Platform/PlatAsyncFile.h"
 #include "Platform/PlatBase.h"
-#include "Platform/PlatFile.h"
 #include "Platform/PlatPort.h"
 
 // The sources of a file's bytes but the network.

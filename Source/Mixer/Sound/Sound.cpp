@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "Base/Str.h"
 #include "Mixer/File/CodecInternal.h"

@@ -1,4 +1,3 @@
-#include "Mixer/File/CodecInternal.h"
 #include "Mixer/Sound/StreamInternal.h"
 #include "Mixer/System/SystemInternal.h"
 

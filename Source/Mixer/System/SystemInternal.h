@@ -1,8 +1,6 @@
 #pragma once
 #include <array>
-#include <atomic>
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "Mixer/Channel/ChannelInternal.h"

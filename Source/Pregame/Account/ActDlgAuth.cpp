@@ -10,7 +10,6 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
 
 // The account server has forgotten the login: the player types the password again and goes on.

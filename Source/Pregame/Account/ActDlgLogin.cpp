@@ -16,7 +16,6 @@
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiError.h"
 
 // The dialog with which the player logs in: name, password, and what to do without them.
 

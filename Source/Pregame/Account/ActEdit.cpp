@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"

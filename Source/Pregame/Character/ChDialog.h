@@ -1,5 +1,4 @@
 #pragma once
-#include "Frame/Controls/CtlDef.h"
 #include "Ui/Core/UiRoom.h"
 
 // What the dialogs about the names of characters have in common.

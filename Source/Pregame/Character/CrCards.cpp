@@ -14,7 +14,6 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
 #include "Text/ConstMission.h"
-#include "Text/Lang.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCardSelect.h"
 #include "Ui/Controls/UiCtlTip.h"

@@ -8,6 +8,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
+#include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstLook.h"

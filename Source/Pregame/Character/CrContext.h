@@ -1,6 +1,5 @@
 #pragma once
 #include "Game/Char/CharConst.h"
-#include "Game/UiMsg.h"
 #include "Ui/Core/UiScreens.h"
 
 // What the player has chosen so far for a new character. The pages of the creation read it and write it, and hear of

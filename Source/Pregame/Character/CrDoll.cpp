@@ -8,7 +8,6 @@
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/Item/ItemCli.h"
-#include "Game/Item/ItemInventory.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrTexture.h"
 #include "Pregame/Character/CrPages.h"

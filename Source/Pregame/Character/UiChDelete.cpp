@@ -1,6 +1,7 @@
 #include "Pregame/Character/UiChDelete.h"
 
 #include "Base/Str.h"
+#include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlText.h"
 #include "Net/NetConst.h"
 #include "Pregame/Character/ChDialog.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Base/Str.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"

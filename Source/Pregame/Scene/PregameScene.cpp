@@ -5,6 +5,7 @@
 
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
+#include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/PostProc.h"

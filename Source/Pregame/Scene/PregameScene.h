@@ -3,7 +3,6 @@
 
 #include "Base/Math.h"
 #include "Frame/FrMsg.h"
-#include "Graphics/GrLight.h"
 #include "Model/MdlApi.h"
 #include "Pregame/Character/UiChModel.h"
 #include "Pregame/Character/UiChSummary.h"

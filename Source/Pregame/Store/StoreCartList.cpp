@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Base/Str.h"
+#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlView.h"
 #include "Pregame/Store/StoreInternal.h"

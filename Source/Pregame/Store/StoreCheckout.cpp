@@ -3,6 +3,7 @@
 
 #include "Base/Log.h"
 #include "Base/Str.h"
+#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Pregame/Store/StoreInternal.h"
 

@@ -1,7 +1,5 @@
 #pragma once
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
-#include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Net/NetShop.h"
 #include "Pregame/Store/StoreCart.h"

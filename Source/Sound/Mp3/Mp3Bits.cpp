@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <cmath>
-#include <cstring>
 
 #include "Sound/Mp3/Mp3Internal.h"
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Assert.h"
 #include "Sound/Mp3/Mp3Api.h"
 
 // How a frame becomes samples: Mp3Stream (headers) -> Mp3Bits (side information, scale factors, Huffman codes) ->

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <atomic>
-#include <cstring>
 
 #include "Base/Lock.h"
 #include "Base/Log.h"

@@ -12,7 +12,6 @@
 #include "Ui/Controls/UiCtlDistrictInternal.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiDistrictCounts.h"
 #include "Ui/Core/UiLanguage.h"

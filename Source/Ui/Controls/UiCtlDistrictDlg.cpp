@@ -9,7 +9,6 @@
 #include "Ui/Controls/UiCtlDistrictInternal.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 
 // Three lists, each of which narrows the one before: region, language, district.

@@ -1,7 +1,6 @@
 #include "Ui/Controls/UiCtlDivider.h"
 
 #include "Frame/Controls/CtlProgress.h"
-#include "Graphics/GrModel.h"
 #include "Ui/Controls/UiCtlSkin.h"
 
 namespace {

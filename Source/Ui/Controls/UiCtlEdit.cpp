@@ -1,6 +1,5 @@
 #include "Ui/Controls/UiCtlEdit.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "Event/Event.h"

@@ -1,7 +1,6 @@
 #include "Ui/Controls/UiCtlPlace.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/Key.h"
 #include "Base/Str.h"

@@ -10,7 +10,6 @@
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "Game/Item/ItemCli.h"
-#include "Game/Item/ItemInventory.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
 

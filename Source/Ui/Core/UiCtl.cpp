@@ -9,7 +9,6 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Controls/UiCtlSkin.h"
 
 constexpr f32 UNLIMITED = 50000;  // wider than any screen
 

@@ -1,6 +1,5 @@
 #pragma once
 #include <cmath>
-#include <span>
 #include <utility>
 
 #include "Base/Math.h"

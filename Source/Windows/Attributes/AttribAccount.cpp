@@ -4,7 +4,6 @@
 #include "Game/UiMsg.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Attributes/AttribFrameInternal.h"

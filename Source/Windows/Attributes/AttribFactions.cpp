@@ -6,7 +6,6 @@
 #include "Text/ConstChar.h"
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
-#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 

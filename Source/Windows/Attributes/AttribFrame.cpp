@@ -1,3 +1,4 @@
+#include "Windows/Attributes/AttribFrame.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Game/Char/CharCli.h"

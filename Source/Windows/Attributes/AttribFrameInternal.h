@@ -1,6 +1,5 @@
 #pragma once
 #include "Ui/Core/UiCtl.h"
-#include "Windows/Attributes/AttribFrame.h"
 
 // What the window about the character is made of.
 

@@ -7,7 +7,6 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlProgress.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 

@@ -4,8 +4,8 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlProgress.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlStat.h"
+#include "Windows/Attributes/AttribFrame.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 
 // Level and skill points above the bar of experience.

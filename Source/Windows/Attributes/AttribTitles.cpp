@@ -9,7 +9,6 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 
 // The titles that the character has begun to earn. The player checks the one that others are to see.

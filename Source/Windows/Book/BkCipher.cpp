@@ -5,7 +5,6 @@
 #include "Frame/Controls/CtlImg.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/UiMsg.h"
-#include "Model/MdlApi.h"
 #include "Windows/Book/BkInternal.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Item/GmItemFrame.h"

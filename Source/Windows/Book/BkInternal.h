@@ -1,10 +1,8 @@
 #pragma once
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
 #include "Text/TextApi.h"
-#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlSkin.h"

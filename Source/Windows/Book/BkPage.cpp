@@ -1,5 +1,4 @@
 #include "Frame/Controls/CtlImg.h"
-#include "Game/Item/ItemConstWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Graphics/GrTexture.h"
 #include "View/CpsApi.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "Frame/Controls/CtlFrameList.h"
-#include "Game/Item/ItemInventory.h"
 #include "Windows/Book/BkInternal.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Item/GmItemFrame.h"

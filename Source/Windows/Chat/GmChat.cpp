@@ -7,7 +7,6 @@
 #include "Frame/Controls/CtlPage.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatFilter.h"
-#include "Game/Chat/ChatLog.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Mission/MsCli.h"

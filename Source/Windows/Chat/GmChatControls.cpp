@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <utility>
 
 #include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlPage.h"

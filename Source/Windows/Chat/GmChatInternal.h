@@ -1,6 +1,4 @@
 #pragma once
-#include <string>
-
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlEditAutoComplete.h"
 

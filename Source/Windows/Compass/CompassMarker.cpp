@@ -2,7 +2,6 @@
 
 #include "Graphics/GrTexture.h"
 #include "Image/ImgFormat.h"
-#include "Map/MapApi.h"
 #include "Text/ConstColor.h"
 #include "Windows/Compass/CompassMap.h"
 #include "Windows/WorldMap/GmMapFog.h"

@@ -7,7 +7,6 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
-#include "Settings/Pref.h"
 
 namespace {
 

@@ -1,4 +1,3 @@
-#include <string>
 #include <vector>
 
 #include "Base/Str.h"
@@ -8,7 +7,6 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Credits/CreditsInternal.h"
 

@@ -3,7 +3,6 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Text/ConstChar.h"
-#include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Core/UiApi.h"

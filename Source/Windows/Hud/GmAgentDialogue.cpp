@@ -5,13 +5,11 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
-#include "Text/ConstColor.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiApi.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmApi.h"
-#include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Hud/GmTransient.h"
 #include "Windows/Item/GmDoll.h"
 

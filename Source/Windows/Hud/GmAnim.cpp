@@ -5,7 +5,6 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/Controls/CtlView.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Text/TextApi.h"

@@ -1,6 +1,5 @@
 #include "Windows/Hud/GmCharAction.h"
 
-#include "Base/Math.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"

@@ -1,6 +1,5 @@
 #include "Windows/Hud/GmEffect.h"
 
-#include <cmath>
 #include <utility>
 
 #include "Base/Log.h"

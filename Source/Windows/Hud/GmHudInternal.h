@@ -1,6 +1,5 @@
 #pragma once
 #include "Game/Mission/MsCli.h"
-#include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"

@@ -8,7 +8,6 @@
 #include "Game/Mission/MsCli.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmApi.h"
 

@@ -17,7 +17,6 @@
 #include "Text/ConstTime.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Score/Score.h"

@@ -10,7 +10,6 @@
 #include "Windows/Help/HelpGuide.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Skill/GmCtlSkProgress.h"
-#include "Windows/Skill/GmSkHelpers.h"
 
 namespace {
 

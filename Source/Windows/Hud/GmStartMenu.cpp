@@ -1,6 +1,5 @@
 #include "Windows/Hud/GmStartMenu.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "Frame/Controls/CtlText.h"

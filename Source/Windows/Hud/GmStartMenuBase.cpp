@@ -1,6 +1,5 @@
 #include "Windows/Hud/GmStartMenuBase.h"
 
-#include "Frame/FrApi.h"
 #include "Game/Char/CharCliTitle.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"

@@ -14,7 +14,6 @@
 #include "Text/ConstHero.h"
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiMapPicture.h"
 #include "Windows/Core/GmApi.h"

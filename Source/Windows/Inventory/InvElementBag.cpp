@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Frame/Controls/CtlText.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"

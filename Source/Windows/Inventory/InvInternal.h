@@ -1,6 +1,4 @@
 #pragma once
-#include <span>
-
 #include "Windows/Inventory/Inv.h"
 #include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmItemFrame.h"

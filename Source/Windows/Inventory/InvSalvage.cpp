@@ -9,7 +9,6 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Windows/Inventory/InvInternal.h"

@@ -5,7 +5,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 
 namespace {

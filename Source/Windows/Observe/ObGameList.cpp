@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <vector>
 
 #include "Frame/Controls/CtlFrameList.h"
@@ -17,7 +16,6 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Observe/ObInternal.h"
 
 namespace {

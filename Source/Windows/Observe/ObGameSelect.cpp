@@ -3,7 +3,6 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/Controls/CtlView.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
@@ -11,7 +10,6 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlHideUi.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlPanel.h"

@@ -1,12 +1,6 @@
 #include "Windows/Party/PtParts.h"
 
-#include <algorithm>
-#include <bit>
-
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlView.h"
-#include "Frame/Dialog/DlgMsg.h"
-#include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 
 FrameId PtCreateView(FrameId parentId, u32 styles, i32 childCode, u32 pageStyles, FrameMsgProc pageProc,

@@ -1,12 +1,9 @@
 #pragma once
 #include <array>
-#include <initializer_list>
 #include <utility>
 
 #include "Frame/Controls/CtlFrameList.h"
 #include "Game/UiMsg.h"
-#include "Text/TextApi.h"
-#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Hud/GmHudInternal.h"

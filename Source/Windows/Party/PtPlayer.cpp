@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "Frame/Controls/CtlDropList.h"
-#include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
 #include "Ui/Controls/UiCtlDropList.h"

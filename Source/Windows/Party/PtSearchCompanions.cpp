@@ -4,6 +4,7 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
 #include "Ui/Controls/UiCtlPanel.h"
+#include "Windows/Party/PtParts.h"
 #include "Windows/Party/PtSearchInternal.h"
 
 // The pages of heroes and of henchmen.

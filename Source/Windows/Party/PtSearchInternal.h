@@ -1,6 +1,5 @@
 #pragma once
 #include "Ui/Controls/UiCtlRow.h"
-#include "Windows/Party/PtParts.h"
 
 // The three pages of the party search, and what their rows have in common.
 

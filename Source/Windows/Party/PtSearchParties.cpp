@@ -15,6 +15,7 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Windows/Hud/GmAgentStatus.h"
+#include "Windows/Party/PtParts.h"
 #include "Windows/Party/PtSearchInternal.h"
 
 // The page of parties: a category for each type of entry. Rows keep nothing but their id, and read the rest anew.

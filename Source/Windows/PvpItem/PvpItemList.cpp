@@ -14,7 +14,6 @@
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmApi.h"
-#include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Item/GmItemHelpers.h"
 #include "Windows/PvpItem/PvpItemInternal.h"
 

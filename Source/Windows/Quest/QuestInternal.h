@@ -5,7 +5,6 @@
 
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharUiMsg.h"
-#include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"

@@ -4,7 +4,6 @@
 #include "Base/Str.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
 

@@ -5,7 +5,6 @@
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
-#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmDeckBuilder.h"

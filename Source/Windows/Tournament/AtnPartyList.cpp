@@ -4,7 +4,6 @@
 #include "Frame/Controls/CtlView.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlDivider.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Tournament/AtnInternal.h"

@@ -1,5 +1,4 @@
 #include <tuple>
-#include <vector>
 
 #include "Frame/Controls/CtlText.h"
 #include "Graphics/GrFont.h"

@@ -2,7 +2,6 @@
 #include "Frame/Controls/CtlView.h"
 #include "Game/Chat/CommCli.h"
 #include "Text/ConstGuild.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Vendor/VnFrame.h"

@@ -1,5 +1,4 @@
 #include "Game/Char/CharCli.h"
-#include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/ChatFilter.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Mission/MsCli.h"

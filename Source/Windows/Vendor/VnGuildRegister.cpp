@@ -2,7 +2,6 @@
 #include "Frame/Controls/CtlView.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Item/ItemInventory.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Item/GmGold.h"

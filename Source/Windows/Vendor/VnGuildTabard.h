@@ -1,6 +1,5 @@
 #pragma once
 #include "Frame/FrMsg.h"
-#include "Game/Guild/GuildTabard.h"
 
 // The pickers with which a cape is designed. Each knows its part of the cape; the create parameter is the cape to begin
 // with, a const GuildTabard*, or nothing.

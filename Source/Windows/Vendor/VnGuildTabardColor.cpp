@@ -1,4 +1,5 @@
 #include "Base/Time.h"
+#include "Game/Guild/GuildTabard.h"
 #include "Text/ConstColor.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlScroll.h"

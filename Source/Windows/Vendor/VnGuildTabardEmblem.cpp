@@ -1,5 +1,6 @@
 #include "Base/Time.h"
 #include "Frame/Controls/CtlView.h"
+#include "Game/Guild/GuildTabard.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"

@@ -1,8 +1,4 @@
 #pragma once
-#include <algorithm>
-#include <cmath>
-#include <utility>
-
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"

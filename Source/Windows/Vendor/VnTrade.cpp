@@ -1,6 +1,5 @@
 #include "Windows/Vendor/VnTrade.h"
 
-#include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPanel.h"
 
 bool VnTraderBuys(u32 category, u32 itemId) {

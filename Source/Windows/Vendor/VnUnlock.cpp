@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "Game/Account/AcctCli.h"
 #include "Game/Char/CharCli.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiAccountFeature.h"

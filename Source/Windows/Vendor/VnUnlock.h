@@ -1,5 +1,4 @@
 #pragma once
-#include "Game/Account/AcctCli.h"
 #include "Windows/Vendor/VnPage.h"
 
 // Items and skills are unlocked for the account with reward points, or with a free unlock that the account holds.

@@ -4,7 +4,6 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Text/ConstHero.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Windows/Item/GmDoll.h"
 #include "Windows/Vendor/VnFrame.h"

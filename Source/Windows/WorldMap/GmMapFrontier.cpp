@@ -2,6 +2,7 @@
 
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrMaterial.h"
+#include "Text/ConstMission.h"
 
 namespace {
 

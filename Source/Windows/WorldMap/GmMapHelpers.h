@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "Game/Char/CharUiMsg.h"
-#include "Text/ConstMission.h"
 
 // Where things lie on the world map, and what the character may see of its places. The map counts in units of its own
 // from the world's upper left corner, with y downwards. It is drawn with y negated: in "drawing space".

@@ -6,7 +6,6 @@
 #include "Game/Char/CharCliMap.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Mission/MsCli.h"
-#include "Game/UiMsg.h"
 #include "Map/MapApi.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"

@@ -1,3 +1,5 @@
+#include <vector>
+
 #include "Base/Key.h"
 #include "Base/Setting.h"
 #include "Frame/Controls/CtlBtn.h"
