@@ -150,7 +150,9 @@ static void OnFollow(AgentContext& context, u32 index, const AgentMsgFollow& msg
 
 static void OnSpeed(AgentContext& context, u32 index, const AgentMsgSpeed& msg) {
     context.agents[index].speed = CheckSpeed(msg.speed);
+    const Coord2f direction = context.bodies[index].direction;
     AgentWalkOn(context, index);
+    context.bodies[index].direction = direction;  // whoever is late may look elsewhere already
 }
 
 static void OnPlace(AgentContext& context, u32 index, const AgentMsgPlace& msg) {
