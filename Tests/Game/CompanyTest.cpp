@@ -66,6 +66,8 @@ public:
 
     void Use() const { PropContextSet(m_context); }
     void Pass(u32 ms) {
+        constexpr u32 LATEST_MS = 300;  // an answer of the realm
+        if (s_ms - m_heardMs > LATEST_MS) Talk();
         Use();
         TimeAdvanceContextClock(ms);
         AgentAdvance(ms);
@@ -85,6 +87,7 @@ public:
     }
     // Hears all that the realm has said, and answers, until there is nothing more to say.
     void Talk() {
+        m_heardMs = s_ms;
         Use();
         constexpr u32 MOST = 20;
         u32 rounds = 0;
@@ -138,6 +141,7 @@ private:
     CTestPlayer m_player;
     PropContext* m_context = nullptr;
     bool m_isGreeted = false;
+    u32 m_heardMs = 0;
 };
 
 void See(u32 agentId, const std::string& what, u32 value) {
