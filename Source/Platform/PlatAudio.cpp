@@ -46,14 +46,19 @@ void PlatAudioClose(ALCcontext* context) {
     if (device == s_loopback) s_loopback = nullptr;
 }
 
-bool PlatAudioIsReplaceable() {
+bool PlatAudioIsGone() {
     ALCcontext* context = alcGetCurrentContext();
     if (!context) return false;
     if (s_loopbackRate) return s_isPulledOut;
     ALCdevice* device = alcGetContextsDevice(context);
     ALCint isConnected = ALC_TRUE;
     if (alcIsExtensionPresent(device, "ALC_EXT_disconnect")) alcGetIntegerv(device, ALC_CONNECTED, 1, &isConnected);
-    if (isConnected) return false;
+    return !isConnected;
+}
+
+bool PlatAudioIsReplaceable() {
+    if (!PlatAudioIsGone()) return false;
+    if (s_loopbackRate) return true;
     ALCdevice* other = alcOpenDevice(nullptr);
     if (other) alcCloseDevice(other);
     return other;

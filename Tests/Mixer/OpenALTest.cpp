@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
 #include <map>
 
+#include "Base/OwnFolder.h"
 #include "Mixer/System/SystemInternal.h"
 #include "Platform/PlatAudio.h"
 #include "Platform/PlatTime.h"
@@ -210,4 +212,25 @@ TEST_F(MixerOpenAL, SendsReverbToACardThatHasIt) {
     EXPECT_NEAR(Read<i32>(source, PLAT_EAX_ALL, 4), -2000, 1);
     reverb.flags |= ReverbInstance1;
     EXPECT_EQ(channel->setReverbProperties(reverb), ResultUnimplemented);
+}
+
+TEST(MixerOpenALAlone, KeepsTimeWhenItsDeviceIsGone) {
+    if (RunsInOwnFolder()) return;  // the library reads its settings once
+    const std::string settings = std::getenv("HOME") + std::string("/alsoft.conf");
+    std::ofstream(settings) << "[wave]\nfile=/dev/full\n";  // which is lost with the first block
+    setenv("ALSOFT_CONF", settings.c_str(), true);
+    setenv("ALSOFT_DRIVERS", "wave", true);
+    SystemI* system = nullptr;
+    ASSERT_EQ(CreateSystem(&system), ResultOk);
+    ASSERT_EQ(SelectOutput(system, OutputTypeOpenAL), ResultOk);
+    ASSERT_EQ(InitSystem(system, 16, 0, nullptr), ResultOk);
+    while (!PlatAudioIsGone())
+        PlatSleep(1);
+    const u64 before = system->m_graph.getClock();
+    const u32 start = PlatTimeMs();
+    PlatSleep(1000);
+    const u64 frames = system->m_graph.getClock() - before, passed = PlatTimeMs() - start;
+    EXPECT_GT(frames, 4410u);
+    EXPECT_LT(frames, (passed + 500) * 441 / 10);
+    ReleaseSystem(system);
 }

@@ -6,6 +6,7 @@
 #include "Base/Str.h"
 #include "Mixer/Output/CardInternal.h"
 #include "Platform/PlatAudio.h"
+#include "Platform/PlatTime.h"
 
 // Plays the mix through one OpenAL source, as a queue of blocks. The other sources play single sounds, which the
 // library places and the card mixes.
@@ -42,13 +43,22 @@ struct Source {
     ALuint name = 0;
     std::vector<ALuint> buffers, free;  // all, and those that aren't in its queue
     bool isTaken = false;
+    u32 recycledMs = 0;
 
-    void recycle() {
+    void recycle(u32 blockFrames) {
         ALint played = 0;
         alGetSourcei(name, AL_BUFFERS_PROCESSED, &played);
+        if (played && PlatAudioIsGone()) played = std::min(played, countByClock(blockFrames));
         const std::size_t count = free.size();
         free.resize(count + static_cast<std::size_t>(played));
         alSourceUnqueueBuffers(name, played, free.data() + count);
+    }
+    // Without a device all is played at once, but the game's sounds take their time.
+    ALint countByClock(u32 blockFrames) {
+        const u32 now = PlatTimeMs(), passed = std::min(now - recycledMs, 1000u);
+        const u32 blocks = passed * RATE / 1000 / blockFrames;
+        if (blocks) recycledMs = now - (passed - blocks * blockFrames * 1000 / RATE);
+        return static_cast<ALint>(blocks);
     }
     void giveBack() {
         alSourceStop(name);
@@ -193,7 +203,7 @@ bool ChannelOpenAL::isRingingOut() {
 void ChannelOpenAL::refill(std::span<i16> block) {
     if (!has(VoiceStarted) || has(VoicePaused)) return;
     for (Source* source : m_sources)
-        source->recycle();
+        source->recycle(static_cast<u32>(block.size()));
     const i32 wanted = std::max(static_cast<i32>(m_sources.size()), 1);
     while (!m_waveTable.has(DSPIdle) &&
            std::ranges::none_of(m_sources, [](const Source* source) { return source->free.empty(); })) {
@@ -436,7 +446,7 @@ public:
 
     i32 getPosition(u32* frames) override {
         if (!m_ring) return ResultBadParam;
-        m_mix.recycle();
+        m_mix.recycle(m_blockFrames);
         // When it ran dry, all but one can be filled: a whole round would look like none.
         const u32 blocks = std::min(static_cast<u32>(m_mix.free.size()), m_blockCount - 1);
         *frames = (m_written + blocks) % m_blockCount * m_blockFrames;
