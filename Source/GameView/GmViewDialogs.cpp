@@ -316,7 +316,7 @@ FloatingDialog s_floatingDialogs[] = {
     {.proc = VnFrameProc, .name = u"NPCInteract", .classFlags = FIXED},
     {.proc = GmVoteProc, .name = u"Vote", .classFlags = 0, .styles = MODAL},
 };
-static_assert(arrsize(s_floatingDialogs) == DLGS);
+static_assert(arrsize(s_floatingDialogs) == DLGS, "each dialog of EGmDialog needs a row");
 
 void ShowHotkey(FrameId id, u32 command) {
     if (command != CONST_KEY_TERM) UiInputShowHotkey(id, command);

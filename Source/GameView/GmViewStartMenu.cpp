@@ -6,7 +6,8 @@
 
 // What the items of the start menu open, and their icons on the screen.
 
-static_assert(CONTROL_START_ICON_TERM - CONTROL_START_ICON == START_MENU_ITEMS);
+static_assert(CONTROL_START_ICON_TERM - CONTROL_START_ICON == START_MENU_ITEMS,
+              "each item of the start menu has an icon: move CONTROL_START_ICON_TERM");
 
 namespace {
 

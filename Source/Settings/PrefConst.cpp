@@ -224,7 +224,7 @@ constexpr u8 s_windowKeys[] = {49, 50, 55, 44, 3,  58, 103, 0,  77, 78, 7,  82, 
                                19, 20, 90, 21, 22, 23, 47,  24, 25, 80, 26, 27, 68, 69, 70,  31, 17, 39, 81,  32,  33,
                                93, 89, 34, 42, 35, 46, 36,  91, 51, 65, 66, 85, 30, 16, 84,  86, 87, 88, 79,  37,  64,
                                38, 92, 52, 83, 71, 72, 73,  74, 75, 40, 67, 43, 94, 95, 96,  97, 98, 99, 100, 101, 102};
-static_assert(arrsize(s_windowKeys) == PREF_WINDOWS);
+static_assert(arrsize(s_windowKeys) == PREF_WINDOWS, "each remembered place needs a key");
 static_assert(HaveOwnKeys(s_windowKeys, [](u8 key) { return key; }), "two have the same key");
 
 }  // namespace

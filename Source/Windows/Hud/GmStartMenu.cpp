@@ -1,5 +1,6 @@
 #include "Windows/Hud/GmStartMenu.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "Frame/Controls/CtlText.h"
@@ -155,6 +156,7 @@ constexpr u32 POPUP_ORDER[] = {
     START_MENU_INVENTORY,
     START_MENU_ATTRIBUTES,
 };
+static_assert(arrsize(POPUP_ORDER) - std::ranges::count(POPUP_ORDER, LINE) == START_MENU_ITEMS, "an item is missing");
 
 enum EPopupMsg : u32 {  // Coord2f on the screen, while the button holds the pointer
     POPUP_MSG_CHOOSE = FRAME_MSG_EX,
