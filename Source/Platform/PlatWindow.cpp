@@ -506,6 +506,7 @@ void PlatWindowShow(PlatWindow* window, bool isShown) {
     }
     if (PlatWindowIsShown(window)) return;
     if (const PlatNativeWindow native = PlatWindowGetNative(window); native.display) Map(native);
+    if (s_isDisplayLost) return;
     SDL_ShowWindow(window->sdl);
     const Rect4i client = PlatWindowGetRect(window);  // SDL tells only a size that differs from the one asked for
     PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(client.Width(), client.Height()));
