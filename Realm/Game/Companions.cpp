@@ -278,7 +278,10 @@ void CompanionsDropTwins(Player& player) {
     for (const Companion& companion : std::vector(player.companions)) {
         const auto hasHim = [&](const Player* member) { return Has(*member, *companion.person); };
         if (companion.person->role != u"Henchman" || std::ranges::count_if(player.party->players, hasHim) < 2) continue;
-        std::erase(player.sheet.companions, companion.person->number);  // the party goes on listing him
-        std::erase_if(player.companions, [&](const Companion& own) { return own.person == companion.person; });
+        std::erase(player.sheet.companions, companion.person->number);
+        if (player.zone->Find(companion.agentId)->leader)
+            CompanionSendHome(player, companion.agentId);  // he isn't from here: each of them has brought one
+        else                                               // the party goes on listing him
+            std::erase_if(player.companions, [&](const Companion& own) { return own.person == companion.person; });
     }
 }

@@ -101,6 +101,20 @@ TEST_F(RealmCompany, ACharacterServesTheOthersOfItsAccount) {
     EXPECT_TRUE(MercenariesOf(*anna).empty());
 }
 
+TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    const Person& garrick = *m_realm.world.FindPerson(10);
+    for (CTestPlayer* const player : {&anna, &cleo})
+        CompanionHire(**player, garrick);
+    const auto count = [&] {
+        return std::ranges::count(anna->zone->agents, &garrick, [](const auto& entry) { return entry.second.person; });
+    };
+    ASSERT_EQ(count(), 2) << "he doesn't live here";
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    EXPECT_EQ(count(), 1);
+}
+
 TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
     constexpr u32 GUARD = 1;
     CTestPlayer anna(m_realm, ANNA, QUAY);
