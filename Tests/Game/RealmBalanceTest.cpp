@@ -98,6 +98,7 @@ protected:
     // His attributes have grown with him.
     CTestPlayer Make(u32 profession, u32 level, u32 mapId = HOLLOW) {
         constexpr u32 SUMMARY_VERSION = 6, APPEARANCE_PROFESSION = 20, SUMMARY_LEVEL = 4, CHAPTER = 1;
+        m_realm.Step(1000 * (m_fighters + 1));  // everybody has a luck of his own, and the same one each time
         std::u16string name = u"Fighter ";
         for (u32 rest = ++m_fighters; rest; rest /= 26)
             name += static_cast<char16_t>(u'a' + rest % 26);
