@@ -2,7 +2,6 @@
 
 #include <EGL/eglext.h>
 #include <X11/Xlib.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -30,11 +29,6 @@ EGLDisplay PlatGlDisplay(PlatWindow* window) {
     constexpr u32 MANY = 8;
     if (const u32 processors = std::thread::hardware_concurrency(); processors >= MANY)
         setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), false);
-    // Where no card draws, Mesa works out the corners of all triangles: on a thread beside this one, when it is asked.
-    if (access("/dev/dri/renderD128", F_OK)) {
-        setenv("mesa_glthread", "true", false);
-        setenv("MESA_DEBUG", "silent", false);  // or it would tell the player that it was asked
-    }
     // A connection of its own to the X server: that of the windows closes with the last of them.
     const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
     const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
