@@ -126,13 +126,13 @@ constexpr PlatKeyRow s_keys[] = {
 // ---- The keyboard's state, over a connection of its own ----
 
 std::mutex s_displayLock;
-Display* GetDisplay() {  // kept open; the caller holds the lock
+Display* GetDisplay() {  // kept open; the caller holds the lock. Null: nobody would answer
     static Display* s_display = [] {
         Display* display = XOpenDisplay(nullptr);
         if (display) PlatEndWithDisplay(display);
         return display;
     }();
-    return s_display;
+    return PlatDisplayIsLost() ? nullptr : s_display;
 }
 
 // X key codes are the kernel's plus 8, which are scan codes but for the extended keys. Of these keys either of a pair
@@ -166,7 +166,7 @@ bool PlatKeyIsDown(u32 virtualKey) {
     const std::lock_guard lock(s_displayLock);
     Display* display = GetDisplay();
     if (!display) return false;
-    char keys[32];
+    char keys[32] = {};
     XQueryKeymap(display, keys);
     const auto isDown = [&](u32 code) { return code && keys[code / 8] >> code % 8 & 1; };
     for (const KeySyms& row : s_keySyms) {
