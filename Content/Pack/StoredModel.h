@@ -140,7 +140,7 @@ struct StoredModel {
     std::vector<std::u16string> texturePaths, materialFiles, soundPaths, sequenceFiles, spawnFiles;
     std::vector<StoredMaterial> materials;
     std::vector<StoredFileMaterial> fileMaterials;  // their numbers follow those of the others
-    f32 detailThresholds[2] = {};
+    f32 detailThresholds[2] = {};  // how far the surface may lie beside the true one from afar, and from farther
     std::vector<StoredMesh> meshes;
     std::vector<StoredCloth> cloths;
     std::vector<StoredCollision> collisions;

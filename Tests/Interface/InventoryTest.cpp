@@ -163,7 +163,7 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
               Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_HELM));
               EXPECT_FALSE(TakeSent<CharAskEquip>());
               Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND));
-              Click(GetCellOf(FILE_ITEM_SHIELD), GM_ITEM_DOUBLE_CLICK);
+              Click(GetCellOf(FILE_ITEM_SHIELD), EVENT_MOUSE_DOUBLE_CLICK);
           }),
           Until("she holds axe and shield",
                 [] {
@@ -252,13 +252,13 @@ TEST_F(InventoryDeathTest, UsesAnItemOnAnotherAndSurvivesTheirLoss) {
     Play({OpenBackpack(), Do([] {
               Give(MADE_UP, 18, ITEM_TYPE_DYE, ITEM_FLAG_USABLE);
               Give(MADE_UP + 1, 19, ITEM_TYPE_MATERIAL, 0, 9);
-              Click(GetCell(18), GM_ITEM_DOUBLE_CLICK);
+              Click(GetCell(18), EVENT_MOUSE_DOUBLE_CLICK);
               Click(GetCell(19));
               const auto dye = TakeSent<ItemCmdDye>();
               ASSERT_TRUE(dye);
               EXPECT_EQ(dye->itemId, MADE_UP + 1);
 
-              Click(GetCell(18), GM_ITEM_DOUBLE_CLICK);
+              Click(GetCell(18), EVENT_MOUSE_DOUBLE_CLICK);
               TakeAway(MADE_UP);
               Click(GetCell(19));
               EXPECT_FALSE(TakeSent<ItemCmdDye>());
@@ -448,7 +448,7 @@ TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
     constexpr i32 CHILD_SALVAGE = 2;
     const auto useKitOn = [](u32 fileId) {
         return Do([=] {
-            Click(GetCellOf(FILE_ITEM_SALVAGE_KIT), GM_ITEM_DOUBLE_CLICK);
+            Click(GetCellOf(FILE_ITEM_SALVAGE_KIT), EVENT_MOUSE_DOUBLE_CLICK);
             Click(GetCellOf(fileId));
         });
     };
@@ -464,7 +464,7 @@ TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
 TEST_F(InventoryDeathTest, PutsUpgradesOnAndTakesThemOff) {
     const auto useOn = [](u32 fileId, auto getTarget) {
         return Do([=] {
-            Click(GetCellOf(fileId), GM_ITEM_DOUBLE_CLICK);
+            Click(GetCellOf(fileId), EVENT_MOUSE_DOUBLE_CLICK);
             Click(getTarget());
         });
     };

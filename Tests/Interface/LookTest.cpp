@@ -83,7 +83,7 @@ TEST_F(LookDeathTest, DyesAPieceOfArmour) {
               s_oldColor = ItemCliGetData(GetChest())->color;
               EXPECT_TRUE(GmDyeCanDyeItem(GetChest()));
               EXPECT_FALSE(GmDyeCanDyeItem(FindDye(RED)));
-              Press(GetCell(FindDye(RED)), GM_ITEM_DOUBLE_CLICK);
+              Press(GetCell(FindDye(RED)), EVENT_MOUSE_DOUBLE_CLICK);
               Press(FrameGetChild(FrameGetChild(GetInventory(), INV_CHILD_EQUIPMENT),
                                   INV_EQUIPMENT_CHILD_SLOTS + ITEM_EQUIP_CHEST),
                     0);

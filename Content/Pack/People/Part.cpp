@@ -130,7 +130,7 @@ void CPart::AddMeshes(StoredModel* model) const {
         {.flags = MATERIAL_TWO_SIDED,
          .layers = {{.texture = 2, .texFlags = LAYER_IN_LIGHT, .texOp = LAYER_OP_ALPHA_TEST, .ownTexture = 3}}}};
 
-    model->detailThresholds[0] = 0.7f;  // from afar the surface may lie so much beside the true one
+    model->detailThresholds[0] = 0.7f;
     model->detailThresholds[1] = 2;
     for (u32 material = 0; material < PART_MATERIALS; ++material) {
         struct Vertex {

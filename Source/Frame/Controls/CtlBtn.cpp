@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlBtn.h"
 
+#include "Event/EventInput.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Graphics/GrFont.h"
 
@@ -87,10 +88,10 @@ public:
                 if (IsMeant(*static_cast<const FrameMsgKey*>(msg))) Click();
                 break;
             case FRAME_MSG_MOUSE_DOWN: {
-                constexpr u32 DOUBLE_CLICK = 0x1;
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
                 if (mouse.button || m_isPushed || !FrameIsEnabled(m_frameId)) break;
-                if (mouse.flags & DOUBLE_CLICK && m_isNew) break;  // it is meant for what was here at the first click
+                // It is meant for what was here at the first click.
+                if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK && m_isNew) break;
                 m_isNew = false;
                 Change(&m_isPushed, true);
                 if (m_styles & CTL_BTN_STYLE_CLICK_ON_PRESS) Click();

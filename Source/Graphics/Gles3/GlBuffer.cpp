@@ -99,11 +99,12 @@ void CGlContext::BindArray(u32 name) {
 }
 
 // A software renderer works out the corners of all triangles first, and paints on other threads once it is told to.
-// They needn't wait for the whole frame, but each start costs them time. Textures are painted in one go, because whoever
-// reads one waits as long as the driver remembers a part of it.
+// They needn't wait for the whole frame, but each start costs them time. The ground near by comes first: it has few
+// triangles and takes long to paint. Textures are painted in one go, because whoever reads one waits as long as the
+// driver remembers a part of it.
 void CGlContext::StartPainting() {
-    constexpr u32 DRAWS = 100;
-    if (++m_windowDraws % DRAWS == 0) glFlush();
+    constexpr u32 FIRST = 12, DRAWS = 100;
+    if (++m_windowDraws % DRAWS == FIRST) glFlush();
 }
 
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {

@@ -159,7 +159,7 @@ private:
     bool m_hasStencilMarks = false;  // something was written into the stencil buffer
     f32 m_maxAnisotropy = 1;
     bool m_isSoftware = false;
-    u32 m_windowDraws = 0;  // since it was cleared
+    u32 m_windowDraws = 0;             // since it was cleared
     PlatPicture* m_picture = nullptr;  // that a software renderer's frames are shown with
     bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 

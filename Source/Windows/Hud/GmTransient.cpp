@@ -76,8 +76,7 @@ void CGmTransient::FadeAway() {
 }
 
 bool GmTransientIsDismissal(const FrameMsgMouse& press) {
-    constexpr u32 DOUBLE_CLICK = 1;
-    return !press.button && (press.flags & DOUBLE_CLICK || press.modifiers & FRAME_MODIFIER_ALT);
+    return !press.button && (press.flags & EVENT_MOUSE_DOUBLE_CLICK || press.modifiers & FRAME_MODIFIER_ALT);
 }
 
 u32 GmNotifyTextProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -67,7 +67,7 @@ private:
             UiAddHoverLight(m_frameId, draw.clientRect, FRAME_BACKGROUND_LAYER);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!mouse.button && !(mouse.flags & GM_ITEM_DOUBLE_CLICK)) m_press.Down(mouse.point);
+        if (!mouse.button && !(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK)) m_press.Down(mouse.point);
     }
     void OnFrameMouseMove(const FrameMsgMouse& mouse) override {
         if (m_press.IsDragDue(mouse.point) && ItemCliValidate(m_itemId)) m_press.BeginDrag(m_frameId, m_itemId);

@@ -143,7 +143,7 @@ private:
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (mouse.button) return;
-        if (!(mouse.flags & GM_ITEM_DOUBLE_CLICK))
+        if (!(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK))
             m_press.Down(mouse.point);
         else if (m_itemId)
             NotifyPoint(INV_SLOT_NOTIFY_DOUBLE_CLICK, mouse.point);

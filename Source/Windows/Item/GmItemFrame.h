@@ -7,8 +7,7 @@
 
 constexpr Size2f GM_ITEM_SLOT_SIZE{39, 48};
 constexpr Size2f GM_ITEM_SLOT_PITCH{41, 50};
-constexpr u32 GM_ITEM_DOUBLE_CLICK = 0x1;  // of FrameMsgMouse::flags
-constexpr u32 GM_ITEM_INFO_ALL = 255;      // flags of an item's texts
+constexpr u32 GM_ITEM_INFO_ALL = 255;  // flags of an item's texts
 
 // ---- Pictures with cells, which count row by row ----
 struct GmItemSheet {

@@ -62,7 +62,7 @@ private:
     void OnFrameDrop(const FrameMsgDrag& drag) override { FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, drag.data); }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (mouse.button || Ask(SLOT_NOTIFY_QUERY_DISABLED)) return;
-        if (mouse.flags & GM_ITEM_DOUBLE_CLICK) return FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);
+        if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK) return FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);
         m_press.Down(mouse.point);
     }
     void OnFrameMouseMove(const FrameMsgMouse& mouse) override {
