@@ -56,6 +56,12 @@ void Stand(Agent& agent, const Player* except) {
     SayStop(agent, except);
 }
 
+// What was on its way to the player's client when he moved is past.
+void SayTaken(const Player& player) {
+    const Agent& agent = *player.agent;
+    player.session->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle, .kind = AGENT_MOVE_FORWARD});
+}
+
 void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Player* except) {
     agent.errand = {};
     if (corners.empty()) return Stand(agent, except);
@@ -65,6 +71,7 @@ void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Pl
     if (kind != AGENT_MOVE_FORWARD)
         agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle, .kind = kind}, except);
     SayGoal(agent, agent.walk.corners.back(), except);
+    if (except) SayTaken(*except);
 }
 
 // Two players who want the same don't stand in each other.
@@ -183,6 +190,7 @@ void OnStop(Player& player, const CharAskStop& wish) {
     agent.point = point;
     if (apart > AGREED) SayPlace(agent, &player);
     Stand(agent, &player);
+    SayTaken(player);
 }
 
 void OnFace(Player& player, const CharAskFace& wish) {

@@ -151,6 +151,23 @@ TEST(Agent, WhomTheServerStopsNeedNotTurnRound) {
     EXPECT_EQ(AgentGetVelocity(7), Coord2f{});
 }
 
+TEST(Agent, AStopHoldsUnlessThePlayerHasSetOutSince) {
+    for (const bool isYielded : {true, false}) {
+        for (const bool isTaken : {true, false}) {
+            SCOPED_TRACE(testing::Message() << isYielded << isTaken);
+            AgentRun run;
+            const AgentPoint goal{100, 900, 0};
+            AgentSetOwnMove(7, &goal, AGENT_MOVE_FORWARD, {});
+            run.Goal(7, 100, 100);
+            run.Receive(AgentMsgStop{.agentId = 7});
+            if (isTaken) run.Receive(AgentMsgTurn{.agentId = 7, .kind = AGENT_MOVE_FORWARD});
+            if (isYielded) AgentYieldOwnMove(7);
+            run.Advance(10);
+            ExpectAt(7, 100, isTaken ? 900.0f : 100.0f);
+        }
+    }
+}
+
 TEST(Agent, ServersCannotBreakTheWorld) {
     AgentRun run;
     struct Case {

@@ -218,11 +218,14 @@ private:
             if (!m_isSlow || OneIn(3)) client.Talk();
     }
     void Pass(u32 ms) {
-        m_clients.front().Use();
-        m_realm.Step(s_ms += ms);
-        for (CClient& client : m_clients)
-            client.Pass(ms);
-        TalkAll();
+        constexpr u32 STEP_MS = 50;  // of the realm
+        for (u32 passed = 0; passed < ms; passed += STEP_MS) {
+            m_clients.front().Use();
+            m_realm.Step(s_ms += STEP_MS);
+            for (CClient& client : m_clients)
+                client.Pass(STEP_MS);
+            TalkAll();
+        }
     }
 
     // ---- Coming and going ----

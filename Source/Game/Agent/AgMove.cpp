@@ -165,7 +165,7 @@ void AgentSettleOwnMove(AgentContext& context) {
 
 void AgentYieldOwnMove(u32 agentId) {
     AgentContext& context = AgentGetContext();
-    if (agentId == context.ownAgent) context.isOwnAhead = false;
+    if (agentId == context.ownAgent && context.isOwnAhead) AgentSettleOwnMove(context);
 }
 
 void AgentBreakOwnMove(u32 agentId) {

@@ -66,7 +66,8 @@ struct AgentMsgDestroy {
     u32 agentId = 0;
 };
 
-// Before a goal to which it doesn't walk straight forward, and alone with kind 0 when it turns where it stands.
+// Before a goal to which it doesn't walk straight forward, and alone with kind 0 when it turns where it stands. Whoever
+// steers it gets one with a kind for each move of his that is taken: what he has heard of it before is past.
 struct AgentMsgTurn {
     static constexpr MsgField FIELDS[] = {37, MSG_AGENT, MSG_ANGLE, MsgBelow(AGENT_MOVES, MSG_U8)};
     u32 id = FIELDS[0];
