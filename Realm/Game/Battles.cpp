@@ -88,7 +88,7 @@ void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
 template <class Condition>
 const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
     for (const auto& other : leader.zone->realm.players.GetAll()) {
-        if (!other->agent || other->party == leader.party) continue;
+        if (!other->agent || other->isLeaving || other->party == leader.party) continue;
         const std::shared_ptr<const Match> match = MissionGetMatch(*other->party);
         if (match && isMeant(match)) return other->party.get();
     }
@@ -159,7 +159,8 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
-    if (!PartyIsLeader(player) || !s_isChoosing[*player.party] || fields.empty() || !wish.battleId)
+    const bool isChoosing = PartyIsLeader(player) && s_isChoosing[*player.party] && !player.isLeaving;
+    if (!isChoosing || fields.empty() || !wish.battleId)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     const CSection& rules = *fields.front();
     if (wish.battleId == BATTLE_ID_CHALLENGE) return Challenge(player, rules, wish.text);

@@ -219,6 +219,18 @@ TEST_F(RealmBattle, WhoThinksAgainStays) {
     EXPECT_FALSE(anna->isLeaving);
 }
 
+TEST_F(RealmBattle, WhoeverIsOnHisWayElsewhereMeetsNobody) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    const MissionCmdTravelToMap away{.mapId = QUAY, .territory = 0, .district = 0, .language = 0, .fromGame = 0};
+    Queue(anna);
+    anna.Ask(away);
+    ASSERT_TRUE(anna->isLeaving);
+    Queue(tormod);
+    EXPECT_TRUE(MissionIsSettingOut(*tormod->party)) << "he waits for somebody else";
+    Queue(anna);
+    EXPECT_FALSE(tormod->isLeaving);
+}
+
 TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_WON = 62280;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);

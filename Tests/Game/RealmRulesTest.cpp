@@ -988,10 +988,20 @@ TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
     CGameSession::Step(realm, 0);
     EXPECT_TRUE(anna.HasHeard(warning));
     std::filesystem::create_directory(folder);
+    const auto isKept = [&](const char16_t* email) {
+        CAccounts kept;
+        return kept.Load(PlatPathFromNative(path).c_str(), u"") && kept.Find(email);
+    };
     EXPECT_TRUE(realm.Save());
-    CAccounts kept;
-    EXPECT_TRUE(kept.Load(PlatPathFromNative(path).c_str(), u""));
-    EXPECT_TRUE(kept.Find(u"new@example.com"));
+    EXPECT_TRUE(isKept(u"new@example.com"));
+
+    std::filesystem::create_symlink("/dev/full", path + ".new");  // where the next one is written first
+    realm.accounts.Add(u"newer@example.com");
+    realm.accounts.SetChanged();
+    EXPECT_FALSE(realm.Save());
+    EXPECT_TRUE(isKept(u"new@example.com"));
+    EXPECT_TRUE(realm.Save());
+    EXPECT_TRUE(isKept(u"newer@example.com"));
     std::filesystem::remove_all(folder);
 }
 
