@@ -94,6 +94,7 @@ TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
     const Coord2f goal = agent.point + Coord2f{280, 0};
     cleo->Ask(CharAskMoveTo{.point = {goal.x, goal.y}});
     EXPECT_TRUE(anna.HasHeard(AgentMsgGoal{.agentId = agentId, .point = {goal.x, goal.y}}));
+    EXPECT_TRUE(cleo->HasHeard(AgentMsgTurn{.agentId = agentId, .angle = 0, .kind = AGENT_MOVE_FORWARD}));
     anna.Pass(0.5f);
     EXPECT_NEAR(GetDistance(agent.point, goal), 140, 15);
     anna.Pass(0.6f);
