@@ -104,7 +104,7 @@ void CGlContext::BindArray(u32 name) {
 // driver remembers a part of it.
 void CGlContext::StartPainting() {
     constexpr u32 FIRST = 12, DRAWS = 100;
-    if (++m_windowDraws % DRAWS == FIRST) glFlush();
+    if (++m_windowDraws % DRAWS == FIRST) Flush();
 }
 
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {

@@ -133,6 +133,7 @@ private:
     void SetFirstStates();
     void ShowFrame();
     void StartPainting();
+    void Flush();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
     void KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow);
     void AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth);
@@ -159,7 +160,9 @@ private:
     bool m_hasStencilMarks = false;  // something was written into the stencil buffer
     f32 m_maxAnisotropy = 1;
     bool m_isSoftware = false;
-    u32 m_windowDraws = 0;             // since it was cleared
+    u32 m_windowDraws = 0;      // since it was cleared
+    GLsync m_fences[256] = {};  // the last ones of a software renderer, which paints up to 64 scenes at once, in a ring
+    u32 m_fenceCount = 0;
     PlatPicture* m_picture = nullptr;  // that a software renderer's frames are shown with
     bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 

@@ -93,6 +93,8 @@ void CGlContext::DropDevice() {
     m_programs.clear();
     m_shaderNames.clear();
     m_samplers.clear();
+    for (GLsync& fence : m_fences)
+        glDeleteSync(std::exchange(fence, nullptr));
     m_textures.DestroyAll();
     m_buffers.DestroyAll();
     KeepDepth(nullptr, false);
@@ -186,6 +188,15 @@ void CGlContext::Clear(u32 flags, GrColor color) {
     m_windowDraws = 0;
 }
 
+// Mesa's software renderer frees a fence as soon as its last thread has passed it, though that thread may still hold
+// the fence's lock, and then unlocks what is another's memory. It frees none that somebody keeps.
+void CGlContext::Flush() {
+    if (!m_isSoftware) return glFlush();
+    GLsync& fence = m_fences[m_fenceCount++ % std::size(m_fences)];
+    glDeleteSync(fence);
+    fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
 // Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
 // texture with depth. If that texture were drawn while this frame is still painted, whoever reads it would wait, too.
 void CGlContext::ShowFrame() {
@@ -206,7 +217,7 @@ void CGlContext::ShowFrame() {
 void CGlContext::Present(bool skip) {
     if (skip) return;
     if (m_picture) {
-        glFlush();
+        Flush();
         m_isFrameWaiting = true;
         if (!EventIsFrameLate()) ShowFrame();  // else painting ends while the next frame is being prepared
         return;
@@ -263,6 +274,7 @@ void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 dept
 
 // Without a depth of their own the targets of one size share one.
 u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
+    if (m_isSoftware && (target || m_renderTarget != DDI_INVALID_ID)) Flush();  // the driver would do it by itself
     if (target) {
         if (m_isFrameWaiting && hasDepth) ShowFrame();
         GlTexture& texture = static_cast<GlTexture&>(*target);
