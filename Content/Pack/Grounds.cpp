@@ -154,7 +154,16 @@ void GroundsAddTo(StoredTerrain& land) {
     }
 }
 
-void GroundsSimplify(StoredTerrain& land) {
+void GroundsSettle(StoredTerrain& land) {
+    const auto isDry = [&](u32 x, u32 y) { return land.heights[y * land.dims.x + x] < 0; };
+    for (u32 y = 1; y + 1 < land.dims.y; ++y)
+        for (u32 x = 1; x + 1 < land.dims.x; ++x) {
+            u8& ground = land.tiles[y * land.dims.x + x];
+            if (ground != GROUND_LAKE_BED) continue;
+            for (u32 i = 0; i < 9; ++i)
+                if (isDry(x + i % 3 - 1, y + i / 3 - 1)) ground = GROUND_SAND;
+        }
+
     for (u32 pass = 0; pass < 8; ++pass)  // one change may need another beside it
         for (u32 y = 0; y + 1 < land.dims.y; ++y)
             for (u32 x = 0; x + 1 < land.dims.x; ++x) {

@@ -19,4 +19,5 @@ enum EGround : u8 {  // a higher one lies over the others
 
 void GroundsPack();                         // their textures
 void GroundsAddTo(StoredTerrain& land);     // so that its tiles can name them
-void GroundsSimplify(StoredTerrain& land);  // a tile has room for three pieces of textures
+// With its heights: the lake's bed doesn't reach up a bank, and a tile has room for three pieces of textures.
+void GroundsSettle(StoredTerrain& land);

@@ -98,7 +98,7 @@ StoredChunk PackShoreTerrain() {
     for (u32 i = 0; i < TILES * TILES; ++i)
         land.tiles[i] = ChooseGround(pointOf(i % TILES, i / TILES));
     GroundsAddTo(land);
-    GroundsSimplify(land);
+    GroundsSettle(land);
     land.shine = 0.3f;
     land.shineHeight = 11;
     return land.Write();

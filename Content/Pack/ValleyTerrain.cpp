@@ -81,7 +81,7 @@ StoredChunk PackValleyTerrain() {
     land.SetHeights([&](u32 x, u32 y) { return -ValleyHeight(pointOf(x, y)); });
     for (u32 i = 0; i < TILES * TILES; ++i)
         land.tiles[i] = ChooseGround(pointOf(i % TILES, i / TILES));
-    GroundsSimplify(land);
+    GroundsSettle(land);
     const CShadow shadow;
     land.isShadowed = [&](i32 x, i32 y) {
         return shadow.IsShadowed(placeOf((static_cast<f32>(x) + 0.5f) / 8, (static_cast<f32>(y) + 0.5f) / 8));
