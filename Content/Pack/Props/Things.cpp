@@ -155,7 +155,7 @@ void PackWell() {
     well.Beam(PROP_CLOTH, {4, 0, 68}, {4, 0, 44}, 1.6f, 1.6f);
     well.Tube(PROP_WOOD, {{{4, 0, 32}, 7}, {{4, 0, 45}, 9}}, 10);
     well.Block({-46, -46}, {46, 46}, 38);
-    well.Screen({-56, -44}, {56, 44}, 88, 128);
+    well.Screen({-56, -44}, {56, 44}, 38, 128);  // also below the roof, which would cover the view from there
     well.Store(FILE_PROPS + PROP_WELL, 60, 132);
 }
 
