@@ -94,6 +94,17 @@ void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided,
     }
 }
 
+void Connection(CCanvas& canvas) {  // good, slow, bad: as many bars as are left of it
+    const Ink inks[] = {Mix(INK_GRASS, INK_SUN, 0.3f), Mix(INK_FIRE, INK_SUN, 0.4f), Mix(INK_ROOF, INK_FIRE, 0.5f)};
+    for (u32 quality = 0; quality < 3; ++quality)
+        for (u32 i = 0; i < 3; ++i) {
+            const f32 x = static_cast<f32>(quality * 16 + i * 5) + 1, top = 10 - static_cast<f32>(i) * 4;
+            canvas.Fill([=](Coord2f p) { return Box(p, x - 1, top - 1, x + 5, 16); }, INK_PANEL.Alpha(PANEL_ALPHA));
+            canvas.Fill([=](Coord2f p) { return Box(p, x, top, x + 4, 15); },
+                        i + quality < 3 ? inks[quality] : Mix(INK_PANEL, INK_ROCK, 0.35f));
+        }
+}
+
 void TargetButtons(CCanvas& canvas) {  // the foe before, the nearest one, the next
     for (const f32 way : {-1.0f, 0.0f, 1.0f}) {
         const f32 x = 96 + way * 64;
@@ -382,6 +393,7 @@ void ArtAddIcons() {
         MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_SUN, 0.3f));
     });
     ArtAdd({8976}, Icon(9));
+    ArtAdd({277147}, Connection);
     ArtAdd({9125}, Icon(10));
     ArtAdd({23867, 158487}, [](CCanvas& canvas) {
         Cursor(
