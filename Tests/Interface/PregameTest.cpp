@@ -27,7 +27,7 @@ namespace {
 
 class PregameDeathTest : public UiRunDeathTest {};
 
-FrameId s_dialogId, s_gameId;
+FrameId s_dialogId, s_gameId, s_windowId;
 CharacterPlayInfo s_played;
 
 // Stand for the screens of the game.
@@ -89,10 +89,13 @@ TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
     Play({[] {
               const UiMsgMapChange change{0, 0, 0};
               s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
+              const FrameId game = FrameCreate(s_stageId, FRAME_STYLE_FILL, 1, ScreenProc);
+              s_windowId = FrameCreate(game, FRAME_STYLE_POPUP, 0, ScreenProc);
           },
           [] {},
           [] {
               constexpr i32 PROGRESS = 2, MISSION = 3, STATUS = 4;
+              EXPECT_EQ(FrameGetOpacity(s_windowId), 0);  // it would lie on the picture
               const auto getText = [](i32 child) {
                   TArray<char16_t> text;
                   CtlTextGetText(FrameGetChild(s_dialogId, child), &text);

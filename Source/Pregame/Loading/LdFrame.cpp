@@ -23,6 +23,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Core/UiArt.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 
 namespace {
@@ -269,6 +270,16 @@ void ShowServer() {
     FrameShow(id, true);
 }
 
+// Windows stand above everything. Those of the game behind the picture come as it goes.
+void ShowWindowsBehind(f32 opacity) {
+    UiForEachChild(FrameGetParent(s_frameId), [=](FrameId screen) {
+        if (screen == s_frameId || FrameTestStyles(screen, FRAME_STYLE_POPUP)) return;
+        UiForEachChild(screen, [=](FrameId id) {
+            if (FrameTestStyles(id, FRAME_STYLE_POPUP)) FrameSetOpacity(id, opacity);
+        });
+    });
+}
+
 // The picture stays until the player can see himself.
 void FadeWhenReady() {
     constexpr u32 PATIENCE_MS = 3000;
@@ -315,6 +326,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     CreateServerText();
     LdCreateMapArt(change.isSameMap);
     FrameSubscribeMsg(frameId, FRAME_MSG_UPDATE);
+    FrameSubscribeMsg(frameId, FRAME_MSG_PREPARE);
     DownloadCancelAll();
     DownloadQueueManifestOne();
     s_signature = 0;
@@ -324,6 +336,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
 
 void OnDestroy() {
     ASSERT(!--count);
+    ShowWindowsBehind(1);
     SetFpsLimit(s_fpsLimit);
     GrTextureLimitModifications(true);
     DownloadTrackEnd();
@@ -346,6 +359,9 @@ u32 LdFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_UPDATE:
             OnUpdate();
+            break;
+        case FRAME_MSG_PREPARE:
+            ShowWindowsBehind(1 - FrameGetOpacity(hdr->frameId));
             break;
         case LD_MSG_FINISH:
             if (!std::exchange(s_isFinished, true)) s_finishTime = TimeGetMs();
