@@ -61,9 +61,10 @@ void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
         SayTo(audience, clock);
     else
         SayTo(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
-    CharMsgScoreSummary summary{.leftColor = ScoreGetColor(SIDE_BLUE), .rightColor = ScoreGetColor(SIDE_RED)};
-    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds}}).CopyTo(summary.left);
-    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_RED].rounds}}).CopyTo(summary.right);
+    // One line over the clock: two, each with its team's colour, would reach beyond the boxes of the teams.
+    CharMsgScoreSummary summary{};
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds}, {TEXT_NUM2, scores.sides[SIDE_RED].rounds}})
+        .CopyTo(summary.left);
     SayTo(audience, summary);
 }
 
