@@ -418,8 +418,17 @@ void Fight(CZone& zone, const CSection& rules, f32 seconds) {
     if (isWon || zone.now >= battle.scores.roundEnd) EndRound(zone, rules);
 }
 
+// The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
+void AwaitLeaders(const CZone& zone) {
+    for (const auto& party : zone.parties) {
+        const std::shared_ptr<const Match> match = MissionGetMatch(*party);
+        if (match && match->type > BATTLES && !CupGetMatch(*party->players.front())) MissionSetOut(*party, nullptr);
+    }
+}
+
 void Pass(CZone& zone, f32 seconds) {
     constexpr f32 RISE_SECONDS = 10;
+    AwaitLeaders(zone);
     const CSection* const rules = FindRules(zone);
     Battle& battle = s_battles[zone];
     if (!rules || !battle.nextAt) return;

@@ -292,6 +292,27 @@ TEST_F(RealmBattle, TheWholePartyHearsOfItsCup) {
     EXPECT_TRUE(hasHeard({.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 5})) << "no more";
 }
 
+TEST_F(RealmBattle, APartyWaitsForTheLeaderWhomTheCupHasCalled) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
+    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Queue(anna, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    Queue(anna, BATTLE_OF_CUP);
+    ASSERT_TRUE(MissionIsSettingOut(*tormod->party));
+    anna->session->Leave();  // her connection breaks
+    tormod.Pass(WAIT + 1);
+    EXPECT_FALSE(tormod->isLeaving);
+    Player& back = *m_realm.players.Find(*anna.GetAccount());
+    back.key = MakeKey();
+    anna.Return(back.key);
+    Queue(anna, BATTLE_OF_CUP);
+    Win(anna);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
+}
+
 TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     for (const bool doesCome : {true, false}) {
