@@ -51,7 +51,9 @@ Worth GetWorth(const Sheet& sheet) {
 
 u64 GetWorth(const CRealm& realm, const std::set<const Account*>& accounts) {
     u64 worth = 0;
-    std::set<const CZone*> zones;
+    std::set<const CZone*> zones;  // also of those who may come back to what lies there
+    for (const auto& player : realm.players.GetAll())
+        if (player->zone && accounts.contains(player->account)) zones.insert(player->zone.get());
     for (const Account* const account : accounts) {
         std::optional<u64> stored;
         for (const Character& character : account->characters) {
@@ -63,7 +65,6 @@ u64 GetWorth(const CRealm& realm, const std::set<const Account*>& accounts) {
                 const Worth his = GetWorth((*player)->sheet);
                 worth += his.own;
                 stored = his.stored;
-                if ((*player)->zone) zones.insert((*player)->zone.get());
             } else if (const std::optional<Sheet> sheet = SheetLoad(realm.world, *account, character)) {
                 const Worth his = GetWorth(*sheet);
                 worth += his.own;
@@ -254,7 +255,8 @@ private:
         const std::span<const MsgField> fields = Pick(all).fields;
         if (fields.empty()) return;
         m_deed = "message " + std::to_string(channel) + "." + std::to_string(fields[0]);
-        m_mayEarn = fields.data() == CharAskHeroAdd::FIELDS;  // whose weapon can be taken from him
+        m_mayEarn = fields.data() == CharAskHeroAdd::FIELDS ||  // whose weapon can be taken from him
+                    fields.data() == CharAskUse::FIELDS;        // a chest
         FindKnown();
         std::vector<u32> words = {static_cast<u32>(fields[0])};
         for (const MsgField& field : fields.subspan(1))
