@@ -1,10 +1,15 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <malloc.h>
+#include <pthread.h>
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdlib>
+#include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 
 #include "Base/Log.h"
@@ -522,8 +527,7 @@ TEST_F(Gles, TexturesHaveAllTheirLevelsAtAnySize) {
         u8** bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims);
         std::fill_n(reinterpret_cast<GrColor*>(bits[0]), dims.x * dims.y, 0xFF00FF00);
         GrImageBuildMips(bits, nullptr, GR_FORMAT_ARGB8888, dims.x, dims.y, 1, 0, 0);
-        const HGrTexture texture =
-            GrTextureCreate({bits, GR_FORMAT_ARGB8888, dims, 0, GR_TEXTURE_TRANSFER_OWNERSHIP});
+        const HGrTexture texture = GrTextureCreate({bits, GR_FORMAT_ARGB8888, dims, 0, GR_TEXTURE_TRANSFER_OWNERSHIP});
         const u32 op = GR_TEXOP_LOAD;
         Add(GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
         ExpectColor(DrawOne(0), {0, 1, 0}, "texture");
@@ -837,6 +841,78 @@ TEST_F(Gles, ALostDeviceComesBackWithAllThatItHeld) {
     }
     HandleClose(grid);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they watch these functions themselves
+
+namespace {
+
+// Conditions by which threads are just telling others. On a busy machine that takes them long now and then.
+struct Telling {
+    std::mutex lock;
+    std::multiset<const pthread_cond_t*> conditions;
+    bool isSlow = false;
+    u32 count = 0;
+    u32 destroyed = 0;
+};
+Telling& GetTelling() {
+    static Telling& telling = *new Telling;
+    return telling;
+}
+
+template <class F>
+F* FindNext(F*, const char* name) {
+    return reinterpret_cast<F*>(dlvsym(RTLD_NEXT, name, "GLIBC_2.3.2"));
+}
+
+}  // namespace
+
+// The driver calls these in place of the library's.
+extern "C" int pthread_cond_broadcast(pthread_cond_t* condition) noexcept {
+    static const auto next = FindNext(pthread_cond_broadcast, "pthread_cond_broadcast");
+    Telling& telling = GetTelling();
+    std::unique_lock hold(telling.lock);
+    constexpr u32 SLOW_ONES = 7;
+    if (telling.isSlow && ++telling.count % SLOW_ONES == 0) {
+        const auto place = telling.conditions.insert(condition);
+        hold.unlock();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        hold.lock();
+        telling.conditions.erase(place);
+    }
+    hold.unlock();
+    return next(condition);
+}
+extern "C" int pthread_cond_destroy(pthread_cond_t* condition) noexcept {
+    static const auto next = FindNext(pthread_cond_destroy, "pthread_cond_destroy");
+    Telling& telling = GetTelling();
+    const std::scoped_lock hold(telling.lock);
+    telling.destroyed += static_cast<u32>(telling.conditions.count(condition));
+    return next(condition);
+}
+
+TEST_F(Gles, WhoPaintsMayBeSlowToSaySo) {
+    const HGrTexture targets[] = {GrTextureCreateRenderTarget({SIDE, SIDE}, false),
+                                  GrTextureCreateRenderTarget({SIDE, SIDE}, false)};
+    const auto setSlow = [](bool isSlow) {
+        const std::scoped_lock hold(GetTelling().lock);
+        GetTelling().isSlow = isSlow;
+    };
+    setSlow(true);
+    for (u32 i = 0; i < 200; ++i) {
+        GrDeviceSetRenderTarget({}, targets[i % 2], false);
+        GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF000000 + i);
+        GrDeviceFlush({});
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    GrDeviceSetRenderTarget({}, {}, true);
+    Draw(0);
+    setSlow(false);
+    EXPECT_EQ(GetTelling().destroyed, 0u) << "memory that the driver's threads still write to";
+    for (const HGrTexture target : targets)
+        HandleClose(target);
+}
+
+#endif
 
 TEST(GlesDevice, AnswersQuestionsOfAnyThreadWhileThereIsNone) {
     unsetenv("DISPLAY");
