@@ -19,6 +19,7 @@ constexpr f32 AGREED = 48;        // so far the others may see an agent from whe
 constexpr f32 REPLAN_UNITS = 60;  // whom one goes to has moved so far
 constexpr f32 MAX_MOVE = 6000;    // of one message
 constexpr f32 SLACK_SECONDS = 1;  // that messages may be late
+constexpr f32 ROUNDING = 0.1f;    // so little may be left of a way, in any direction
 
 const CGround& GetGround(const Agent& agent) {
     return agent.zone->ground;
@@ -267,7 +268,7 @@ void WalkStep(Agent& agent, f32 seconds) {
     for (f32 left = agent.speed * seconds; !corners.empty(); corners.erase(corners.begin())) {
         const Coord2f way = corners.front() - agent.point;
         const f32 length = GetDistance(way, {});
-        if (length > 0 && agent.walk.kind == AGENT_MOVE_FORWARD) agent.angle = GetAngle(way);
+        if (length > ROUNDING && agent.walk.kind == AGENT_MOVE_FORWARD) agent.angle = GetAngle(way);
         if (length > left) {
             agent.point = agent.point + way * (left / length);
             break;

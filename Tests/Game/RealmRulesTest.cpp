@@ -232,6 +232,19 @@ TEST_F(RealmRules, PlayersSeeWhereWhoeverHasStoppedLooks) {
     EXPECT_TRUE(anna.HasHeard(turn(MATH_PI / 2)));
 }
 
+TEST_F(RealmRules, WhoeverArrivesLooksWhereHeHasGone) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Agent& agent = *anna->agent;
+    const Coord2f start = agent.point;
+    for (f32 angle = -3; angle < 3; angle += 0.1f) {
+        SCOPED_TRACE(angle);
+        WalkPlace(agent, start);
+        WalkTo(agent, start + Coord2f{std::cos(angle), std::sin(angle)} * agent.speed);
+        anna.Pass(1.1f);
+        EXPECT_NEAR(agent.angle, angle, 0.01f);
+    }
+}
+
 TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING), dora(m_realm, u"Dora Ash", HOLLOW);
     EXPECT_TRUE(IsRefused(cleo, PartyCmdAcceptInvitation{.party = anna->party->number}, TEXT_NOT_INVITED));
