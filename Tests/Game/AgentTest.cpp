@@ -152,16 +152,18 @@ TEST(Agent, WhomTheServerStopsNeedNotTurnRound) {
 }
 
 TEST(Agent, AStopHoldsUnlessThePlayerHasSetOutSince) {
-    for (const bool isYielded : {true, false}) {
+    enum EYield { NEVER, BEFORE, LATER };
+    for (const EYield yield : {NEVER, BEFORE, LATER}) {
         for (const bool isTaken : {true, false}) {
-            SCOPED_TRACE(testing::Message() << isYielded << isTaken);
+            SCOPED_TRACE(testing::Message() << yield << isTaken);
             AgentRun run;
             const AgentPoint goal{100, 900, 0};
             AgentSetOwnMove(7, &goal, AGENT_MOVE_FORWARD, {});
+            if (yield == BEFORE) AgentYieldOwnMove(7);
             run.Goal(7, 100, 100);
             run.Receive(AgentMsgStop{.agentId = 7});
             if (isTaken) run.Receive(AgentMsgTurn{.agentId = 7, .kind = AGENT_MOVE_FORWARD});
-            if (isYielded) AgentYieldOwnMove(7);
+            if (yield == LATER) AgentYieldOwnMove(7);
             run.Advance(10);
             ExpectAt(7, 100, isTaken ? 900.0f : 100.0f);
         }

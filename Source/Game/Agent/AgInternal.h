@@ -52,6 +52,8 @@ struct AgentContext {
 
     // The character that the player steers. It is ahead of the server until that must have answered the last move.
     u32 ownAgent = 0;
+    AgentPoint ownGoal = {};  // of that move, or where it stopped
+    EAgentMove ownKind = AGENT_MOVE_NONE;
     bool isOwnAhead = false;
     u32 ownUntilMs = 0;
     bool hasOwnReport = false;  // the answer has come, and waits to be compared
@@ -69,3 +71,4 @@ AgentPoint AgentPointOf(const AgentBody& body);
 const AgentOwner* AgentFindOwner(u32 definition);  // null: nobody knows such agents
 void AgentDestroy(u32 agentId);                    // one that exists
 void AgentSettleOwnMove(AgentContext& context);    // compares it with what the server made of it
+void AgentResumeOwnMove(AgentContext& context);    // whatever the server has said until now was about earlier ones

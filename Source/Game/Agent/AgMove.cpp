@@ -138,6 +138,8 @@ void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord
     if (index == AGENT_NO_PLACE) return;
     AgentTurn(agentId, direction);
     context.ownAgent = agentId;
+    context.ownGoal = goal ? *goal : AgentPointOf(context.bodies[index]);
+    context.ownKind = goal ? kind : AGENT_MOVE_NONE;
     context.isOwnAhead = true;
     context.ownUntilMs = context.timeMs + OWN_MOVE_MS;
     context.hasOwnReport = false;
@@ -161,6 +163,13 @@ void AgentSettleOwnMove(AgentContext& context) {
     const AgentReport& report = context.agents[index].report;
     AgentWalkTo(context, index, report.goal, 0, report.kind ? report.kind : AGENT_MOVE_FORWARD);
     if (!report.kind) AgentTurn(context.ownAgent, report.direction);  // not back to where it has run too far
+}
+
+void AgentResumeOwnMove(AgentContext& context) {
+    context.hasOwnReport = false;
+    const u32 index = AgentFind(context, context.ownAgent);
+    if (index == AGENT_NO_PLACE || context.isOwnAhead) return;
+    AgentWalkTo(context, index, context.ownGoal, 0, context.ownKind);
 }
 
 void AgentYieldOwnMove(u32 agentId) {

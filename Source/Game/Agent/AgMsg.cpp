@@ -110,10 +110,8 @@ static bool HasPassed(const AgentContext& context, u32 index, const AgentPoint& 
 static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
     context.agents[index].nextKind = static_cast<EAgentMove>(msg.kind);
     context.agents[index].report.direction = GetDirection(msg.angle);
-    if (!IsOwnAhead(context, msg.agentId))
-        context.bodies[index].direction = GetDirection(msg.angle);
-    else if (msg.kind)
-        context.hasOwnReport = false;  // that was about an earlier move
+    if (!IsOwnAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
+    if (msg.kind && msg.agentId == context.ownAgent) AgentResumeOwnMove(context);
 }
 
 static void OnStop(AgentContext& context, u32 index, const AgentMsgStop&) {
