@@ -81,6 +81,7 @@ class CStorePromoButton : public CUiCtl {
 class CStorePromoBanner : public CUiCtl {
     enum EChild : i32 { CHILD_PICTURE, CHILD_BUTTON, CHILD_LEFT, CHILD_RIGHT, CHILD_LINE, CHILD_HEADLINE };
     static constexpr Size2f SIZE{BANNER_DIMS.x, BANNER_DIMS.y};
+    static constexpr f32 EDGE = 16;
 
     void OnFrameCreate(FrameParam promoId) override {
         constexpr u32 FILE_FILLER = 296965;
@@ -115,10 +116,15 @@ class CStorePromoBanner : public CUiCtl {
         FrameSetRect(Child(CHILD_RIGHT), {side + SIZE.width, 0}, filler);
 
         const TextColumn& column = s_banners[m_promoId].column;
-        const f32 left = side + column.left * SIZE.width, width = column.width * SIZE.width;
+        const f32 width = column.width * SIZE.width;
+        const auto measure = [&](i32 child) { return FrameMeasure(Child(child), {width, 0}); };
+        // On a narrow screen the picture's ends are cut off, but none of its texts.
+        const f32 half = std::max(measure(CHILD_HEADLINE).width, measure(CHILD_LINE).width) / 2;
+        f32 left = side + column.left * SIZE.width;
+        left = std::min(left, layout.size.width - EDGE - half - width / 2);
         f32 y = column.top * SIZE.height;
         const auto stack = [&](i32 child, f32 gap) {
-            const f32 height = FrameMeasure(Child(child), {width, 0}).height;
+            const f32 height = measure(child).height;
             y -= gap + height;
             FrameSetRect(Child(child), {left, y}, {width, height});
         };
@@ -167,7 +173,7 @@ class CStorePromo : public CUiCtl {
         CHILD_TERMS_TITLE,
     };
     static constexpr i32 POINTS = 4;
-    static constexpr f32 DESIGN_WIDTH = BANNER_DIMS.x, PICTURE_SIZE = 256;
+    static constexpr f32 DESIGN_WIDTH = BANNER_DIMS.x, PICTURE_SIZE = 256, LOW_PICTURE_SIZE = 200;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 FILE_PICTURE = 327193, FILE_BULLET = 327191;
@@ -203,6 +209,8 @@ class CStorePromo : public CUiCtl {
     }
 
     static f32 GetBannerHeight(f32 width) { return width * BANNER_DIMS.y / DESIGN_WIDTH; }
+    static bool IsLow() { return FrameGetScreenSize().height < 740; }  // the page would reach beyond the screen
+    f32 GetGap() const { return FrameGetTextHeight(m_frameId) / (IsLow() ? 4 : 2); }
     static f32 GetStripHeight(f32 width) { return width * STRIP_SOURCE.y / DESIGN_WIDTH; }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -239,7 +247,7 @@ class CStorePromo : public CUiCtl {
     }
 
     void Arrange(CUiRoom& room) override {
-        const f32 h = FrameGetTextHeight(m_frameId) / 2, width = room.GetRect().Width();
+        const f32 h = GetGap(), width = room.GetRect().Width();
         if (!room.IsMeasuring()) PlaceOnBanner(room.GetRect());
         room.Gap(GetBannerHeight(width) + GetStripHeight(width) + 2 * h);
         room.Inset(h, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT);
@@ -248,7 +256,7 @@ class CStorePromo : public CUiCtl {
         room.Inset(h, UI_EDGES_V);
         room.Bottom(CHILD_TERMS);
 
-        const f32 side = std::clamp(room.GetRect().Height(), 1.0f, PICTURE_SIZE);
+        const f32 side = std::clamp(room.GetRect().Height(), 1.0f, IsLow() ? LOW_PICTURE_SIZE : PICTURE_SIZE);
         room.TopRight(CHILD_PICTURE, {side, side});
         room.Inset(h, FRAME_MARGIN_BOTTOM);
         room.Bottom(CHILD_TERMS_TITLE);
@@ -270,7 +278,7 @@ class CStorePromo : public CUiCtl {
         row.TopLeft(CHILD_BULLETS + point, {bullet.width, height});
         row.Gap((height - textHeight) / 2);
         row.Top(CHILD_POINTS + point);
-        room.Gap(height + FrameGetTextHeight(m_frameId) / 2);
+        room.Gap(height + GetGap());
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
