@@ -71,17 +71,19 @@ MissionMsgObserveGame Describe(const Player& first) {
                                .event = 0,
                                .teamCount = 0,
                                .teams = {}};
-    for (const auto& party : zone.parties) {
-        const Player& leader = GetLeader(zone.realm, *party);
-        if (game.teamCount == arrsize(game.teams)) break;
+    const auto add = [&](const Player& leader, u32 side) {
+        if (game.teamCount == arrsize(game.teams)) return;
         auto& team = game.teams[game.teamCount++];
-        team.colorId = ScoreGetColor(ScoreGetSide(party->team));
+        team.colorId = ScoreGetColor(ScoreGetSide(side));
         GetName(leader).CopyTo(team.codedName);
         if (const u32* const tabard = FindTabard(zone.realm, leader)) {
             team.hasTabard = true;
             std::ranges::copy_n(tabard, arrsize(team.tabard), team.tabard);
         }
-    }
+    };
+    for (const auto& party : zone.parties)
+        add(GetLeader(zone.realm, *party), party->team);
+    if (const Player* const rival = FindComingRival(zone.realm, *first.party)) add(*rival, rival->party->team);
     if (const u32 rivals = BattleGetRivals(zone); rivals && game.teamCount == 1) {
         game.teams[game.teamCount++].colorId = ScoreGetColor(SIDE_RED);
         CText(rivals).CopyTo(game.teams[1].codedName);

@@ -102,6 +102,23 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
     CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, ANNA}}).Get()}}).CopyTo(annas.codedName);
     std::ranges::copy(m_realm.accounts.guilds.Find(*anna->account)->tabard, annas.tabard);
     EXPECT_TRUE(tormod.HasHeard(annas)) << "who comes first sees both teams";
+
+    CTestPlayer corin(m_realm, u"Corin Reedcutter", QUAY);
+    corin.Ask(MissionCmdObserveList{});
+    MissionMsgObserveGame game{
+        .gameKey = tormod->number, .mapId = THE_RING, .minutes = 1, .kind = 3, .event = 0, .teamCount = 2, .teams = {}};
+    for (u32 i = 0; const Player* const leader : {&*tormod, &*anna}) {
+        auto& team = game.teams[i++];
+        team.colorId = ScoreGetColor(leader == &*anna ? SIDE_BLUE : SIDE_RED);
+        CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader->character.c_str()}}).Get()}})
+            .CopyTo(team.codedName);
+        if (const Guild* const guild = m_realm.accounts.guilds.Find(*leader->account)) {
+            team.hasTabard = true;
+            std::ranges::copy(guild->tabard, team.tabard);
+        }
+    }
+    EXPECT_TRUE(corin.HasHeard(game)) << "and so does whoever looks for a game to watch";
+
     anna.FollowTravel();
     ASSERT_EQ(anna->zone, tormod->zone);
     EXPECT_NE(anna->agent->team, tormod->agent->team);
