@@ -366,7 +366,10 @@ private:
             {1, "dismisses", [&] { PartyCliKickAgent(follower); }},
             {1, "tells a hero how to behave", [&] { CharCliHeroSetAiMode(follower, Below(3)); }},
             {1, "disables a hero's skill", [&] { CharCliHeroToggleSkill(follower, Below(8)); }},
-            {1, "lets a hero use a skill", [&] { CharCliHeroUseSkill(follower, Below(8), agent.id); }},
+            {1, "lets a hero use a skill",
+             [&] {
+                 if (follower != player->agent->id) CharCliHeroUseSkill(follower, Below(8), agent.id);
+             }},
             {1, "sends his heroes somewhere",
              [&] {
                  const MarkerPoint place{agent.point.x, agent.point.y, 0};
