@@ -190,12 +190,30 @@ StoredBone& AddCard(StoredModel* model, f32 size, f32 height, bool isFlat, const
     return model->bones[1];
 }
 
+// A wall of light on a wide ring: where the ground rises or falls under the ring, it still shows how far that reaches.
+void AddWall(const Flash& flash, StoredModel* model) {
+    constexpr u32 SIDES = 32;
+    constexpr f32 RING_AT = 0.4f;  // of its size, as GetStrength has it
+    constexpr f32 HALF_HEIGHT = 60, SOFT_GLOW = 0.66f / AGES, GLOW_ROW = 1.0f / f32{FIGURES};
+    StoredMesh& mesh = model->meshes.back();
+    ShapeGrid(
+        &mesh, SIDES, 1,
+        [&](f32 side, f32 row) {
+            const f32 turn = 2 * MATH_PI * side / SIDES, radius = RING_AT * flash.size;
+            return Coord3f{std::cos(turn) * radius, std::sin(turn) * radius, (2 * row - 1) * HALF_HEIGHT};
+        },
+        [&](f32, f32 row, u32) { return Coord2f{SOFT_GLOW, row * GLOW_ROW}; });
+    mesh.groups[0].vertexCount = static_cast<u32>(mesh.positions.size());
+}
+
 void AddFlash(const Effect& effect, StoredModel* model) {
     constexpr u32 KEYS = 12;
+    constexpr f32 WIDE = 200;
     const Flash& flash = effect.flash;
     const f32 top = static_cast<f32>(flash.figure) / f32{FIGURES};
     StoredBone& bone =
         AddCard(model, flash.size, flash.height, flash.isFlat, {{0, top}, {1.0f / AGES, top + 1.0f / f32{FIGURES}}});
+    if (flash.isFlat && flash.size > WIDE) AddWall(flash, model);
     for (u32 key = 0; key <= KEYS; ++key) {
         const f32 t = static_cast<f32>(key) / KEYS;
         const f32 scale = effect.lasts ? 0.92f + 0.08f * std::sin(2 * MATH_PI * t)
