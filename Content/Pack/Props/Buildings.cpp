@@ -86,7 +86,7 @@ void PackHouse() {
     AddHouse(&house, {240, 170, 122, 226});
     house.Box(PROP_MASONRY, {.middle = {74, -34, 200}}, {34, 30, 130}, 3);  // the chimney
     house.Box(PROP_MASONRY, {.middle = {74, -34, 266}}, {42, 38, 10}, 3);
-    house.Store(FILE_PROPS + PROP_HOUSE, 175, 275);
+    house.Store(FILE_PROPS + PROP_HOUSE, 186, 275);
 }
 
 void PackMill() {
@@ -143,7 +143,7 @@ void PackTower() {
     tower.Block({-125, -125}, {-70, 125}, 200);
     tower.Block({70, -125}, {125, 125}, 200);
     tower.Block({-70, -125}, {70, -90}, 200);
-    tower.Store(FILE_PROPS + PROP_TOWER, 240, 380);
+    tower.Store(FILE_PROPS + PROP_TOWER, 248, 380);
 }
 
 // An arch of boards over the brook.

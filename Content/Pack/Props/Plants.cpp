@@ -28,7 +28,7 @@ void PackOak() {
     }
     tree.Block({-22, -22}, {22, 22}, 180);
     tree.model.hasImpostor = true;
-    tree.Store(FILE_PROPS + PROP_OAK, 190, 390);
+    tree.Store(FILE_PROPS + PROP_OAK, 217, 390);
 }
 
 void PackBirch() {
@@ -45,7 +45,7 @@ void PackBirch() {
     }
     tree.Block({-11, -11}, {11, 11}, 160);
     tree.model.hasImpostor = true;
-    tree.Store(FILE_PROPS + PROP_BIRCH, 110, 400);
+    tree.Store(FILE_PROPS + PROP_BIRCH, 119, 400);
 }
 
 void PackPine() {
@@ -68,7 +68,7 @@ void PackPine() {
     }
     tree.Block({-16, -16}, {16, 16}, 200);
     tree.model.hasImpostor = true;
-    tree.Store(FILE_PROPS + PROP_PINE, 120, 440);
+    tree.Store(FILE_PROPS + PROP_PINE, 126, 440);
 }
 
 void PackBush() {
@@ -87,7 +87,8 @@ void PackStone(u32 file, const Coord3f& size, u32 seed, bool blocks) {
     if (blocks) stone.Block({-size.x * 0.8f, -size.y * 0.8f}, {size.x * 0.8f, size.y * 0.8f}, size.z * 1.2f);
     stone.model.detailThresholds[0] = 3;
     stone.model.detailThresholds[1] = 9;
-    stone.Store(file, std::max(size.x, size.y), size.z * 1.4f);
+    constexpr f32 WEATHERED = 1.2f;  // it isn't quite as round as its size says
+    stone.Store(file, WEATHERED * std::max(size.x, size.y), size.z * 1.4f);
 }
 
 }  // namespace
