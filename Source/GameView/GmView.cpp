@@ -186,6 +186,7 @@ u32 GmViewFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             GmViewOnMouseMove(*param.As<const FrameMsgMouse>());
             break;
         case FRAME_MSG_CURSOR_SHOW:
+        case FRAME_MSG_MOUSE_HOVER:  // it can leave straight for a window, without a move over the world
             if (!param) g_gmView.Set(GM_VIEW_FLAG_MOUSE_MOVED, true);
             break;
         case FRAME_MSG_DRAG_OVER:

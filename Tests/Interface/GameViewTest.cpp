@@ -178,6 +178,7 @@ TEST_F(GameViewDeathTest, ThePointerFindsNobodyBehindAWindow) {
               5),
           Do([] {
               EXPECT_EQ(AvGetHoverTarget(), s_merchant);
+              AvSetManualTarget(s_merchant);  // he stays marked until the mouse moves
               DialogShow(GetGameView(), DLG_INVENTORY, true);
           }),
           Do([] { PointAt(GetMiddle(Dialog(DLG_INVENTORY))); }, 5), Do([] { EXPECT_EQ(AvGetHoverTarget(), 0u); })});

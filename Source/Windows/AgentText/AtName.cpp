@@ -25,7 +25,16 @@ public:
         m_description = CreateLine(AT_CHILD_BELOW);
         m_isMarked = AvGetCharFlags(m_agent) & STATUS_MARKED;
         Set(record);
+        FrameShow(m_description, m_hasDescription);
         Hide();
+    }
+
+    // The mouse finds agents while the world is drawn: a line that came there would be seen before it has its place.
+    void OnFrameUpdate(const FrameMsgUpdate&) override {
+        Unsubscribe({FRAME_MSG_UPDATE});
+        FrameShow(m_description, m_hasDescription);
+        FrameInvalidateSize(m_frameId);
+        Redraw();
     }
 
     // Far names are paler.
@@ -74,10 +83,10 @@ private:
         ASSERT(record.name);
         SetLine(m_name, record.name, record.color, record.textStyle);
         CtlTextMlSetFlags(m_name, record.flags | GR_TEXT_OUTLINE);
-        const bool hasDescription = record.description && *record.description;
-        if (hasDescription)
+        m_hasDescription = record.description && *record.description;
+        if (m_hasDescription)
             SetLine(m_description, record.description, record.descriptionColor, record.descriptionStyle);
-        FrameShow(m_description, hasDescription);
+        if (FrameIsShown(m_description) != m_hasDescription) Subscribe({FRAME_MSG_UPDATE});
         FrameSetLayer(m_frameId, record.layer);
         SetFlags(AT_FLAG_DARKER, record.layer > HIGHEST_PALE_LAYER);
         SetFlags(AT_FLAG_BACKGROUND, record.hasBackground);
@@ -93,7 +102,7 @@ private:
     }
 
     FrameId m_name = 0, m_description = 0;
-    bool m_isMarked = false;
+    bool m_isMarked = false, m_hasDescription = false;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_AGENT_NAME_SET, &CAtName::Set>(),
