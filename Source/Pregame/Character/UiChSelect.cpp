@@ -109,6 +109,9 @@ class CUiChSelect : public CUiCtl {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(m_frameId, draw.size, FRAME_BACKGROUND_LAYER);
     }
     void OnFrameEnable(bool) override { UpdateButtons(); }
+    void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {
+        target.redirectId = Child(GetSelected() ? CHILD_PLAY : CHILD_SELECTOR);
+    }
     void OnFrameLayout(const FrameMsgLayout& layout) override { PlaceButtons(layout.size.width); }
     void OnFrameShow(bool isShown) override {
         FrameShow(Child(CHILD_SELECTOR), isShown);
