@@ -222,8 +222,10 @@ void CupRegister(Player& leader) {
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
     ++run.version;
+    const u32 minutes = (run.nextMs - run.nowMs + MINUTE * SECOND_MS - 1) / (MINUTE * SECOND_MS);
     for (const Player* const member : leader.party->players)
-        TellPlayer(*member, {TEXT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}});
+        TellPlayer(*member,
+                   {TEXT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, minutes}}});
     TellAll(leader.zone->realm);
 }
 
