@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "Base/Key.h"
 #include "Frame/FrGamepadSearch.h"
@@ -56,6 +57,7 @@ struct HoldRecord {  // a button whose key depends on how long it is held
     u32 tapKey;
     u32 holdKey;
     u32 elapsedMs;
+    bool isCounting;  // not while the frame goes on in which the button went down
 };
 TArray<HoldRecord> s_holds;
 
@@ -277,6 +279,17 @@ void GamepadEnterRoot() {
     if (FrameFind(rootId)) GamepadSnapTo(root);
 }
 
+// The window that held the pointer has gone. Where nothing else is open below, the newest one has the pointer.
+void GoOnInAnotherRoot() {
+    const Frame* newest = nullptr;
+    for (const Frame* root : s_roots) {
+        if (!FrameIsVisibleChain(root)) continue;
+        if (FrameRectContains(root->m_outerRect, s_point)) return;
+        newest = root;
+    }
+    if (newest && s_pendingRoots.IsEmpty()) s_pendingRoots.Add(newest->m_id);
+}
+
 void GamepadModeUpdate() {
     const bool on = FrameIsValid(s_pointerFrame.id) && s_used && s_active && (!s_roots.IsEmpty() || s_override);
     if (on == s_navigation) return;
@@ -306,7 +319,7 @@ void GamepadModeUpdate() {
 
 // ---- Directions ----
 
-Frame* FindScope(const Frame* origin) {
+Frame* FindScope(Frame* origin) {
     for (Frame* frame = origin ? origin->m_parent : nullptr; frame; frame = frame->m_parent) {
         if (frame->m_gamepadFlags & FRAME_GAMEPAD_SCOPE || IsRoot(frame)) return frame;
         if (frame->m_styles & FRAME_STYLE_MODAL) break;
@@ -318,6 +331,7 @@ Frame* FindScope(const Frame* origin) {
             continue;
         if (!best || FrameGetDrawOrder(root) > FrameGetDrawOrder(best)) best = root;
     }
+    if (!best && origin && origin->m_gamepadFlags & FRAME_GAMEPAD_SCOPE) return origin;  // between its controls
     return best;
 }
 
@@ -334,6 +348,11 @@ bool GamepadNavigate(u32 flickDir) {
         FrameSend(origin, FRAME_MSG_GAMEPAD_NAVIGATE, &msg, &taken);
         if (taken) return true;
         origin = FrameFind(originId);
+    }
+    if (!origin) {  // a disabled control takes no mouse, but the way begins at it
+        u32 element;
+        origin = FrameFind(FrameHitTest(s_point, FRAME_MOUSE_HOVER, &element));
+        if (origin && !KeyLiesInModal(origin)) origin = nullptr;
     }
     Frame* scope = FindScope(origin);
     if (!scope) return false;
@@ -483,7 +502,7 @@ bool TakeAction(u32 pad, u32 action) {
     const FrameMsgGamepad msg{pad, action, 0};
     if (Frame* focus = KeyGetFocus(); focus && OfferAction(focus, msg, false)) return true;
     if (s_focus && OfferAction(s_focus, msg, true)) return true;
-    if (!s_navigation || s_roots.IsEmpty()) return false;
+    if (!s_navigation) return false;
     switch (action) {
         case FRAME_GAMEPAD_ACTION_LEFT:
             return GamepadNavigate(FLICK_LEFT);
@@ -602,7 +621,7 @@ void GamepadOnButtonDownEvent(const EventPadButton& event) {
     if (OfferToRoots(FRAME_GAMEPAD_BUTTON_ROOT, FRAME_MSG_GAMEPAD_BUTTON_DOWN, &msg)) return;
     const FrameGamepadButtonKeys keys = GamepadButtonToKey(button);
     if (keys.tapKey || keys.holdKey)
-        s_holds.Add({button, keys.tapKey, keys.holdKey, 0});
+        s_holds.Add({button, keys.tapKey, keys.holdKey, 0, false});
     else
         PressKey(button, keys.key);
 }
@@ -639,7 +658,7 @@ void GamepadUpdate(u32 nowMs, u32 elapsedMs) {
     if (!s_supported) return;
     for (u32 index = 0; index < s_holds.Count();) {
         HoldRecord& hold = s_holds[index];
-        hold.elapsedMs += elapsedMs;
+        if (std::exchange(hold.isCounting, true)) hold.elapsedMs += elapsedMs;
         if (hold.elapsedMs < HOLD_MS) {
             ++index;
             continue;
@@ -742,6 +761,8 @@ void GamepadOnFrameDestroy(Frame* frame) {
         if (frame->m_styles & FRAME_STYLE_EPHEMERAL && !s_pointerButtons &&
             parent->m_gamepadFlags & FRAME_GAMEPAD_SNAP && FrameIsVisibleChain(parent))
             GamepadSnapTo(parent);
+        else if (FrameRectContains(frame->m_outerRect, s_point))
+            GoOnInAnotherRoot();
     }
     GamepadModeUpdate();
 }

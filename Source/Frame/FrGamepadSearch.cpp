@@ -32,6 +32,10 @@ bool LiesIn(const Rect4f& inner, const Rect4f& outer) {
            inner.top <= outer.top;
 }
 
+bool IsCandidate(const Frame* frame) {
+    return frame->m_mouseFlags & GAMEPAD_POINTER_FLAGS && frame->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE;
+}
+
 struct Search {
     u32 flickDir;
     const Frame* origin;
@@ -82,8 +86,7 @@ bool GamepadSearchCandidates(Search* search, Frame* frame) {
     for (Frame* child = frame->m_children.Head(); child; child = frame->m_children.Next(child))
         found |= GamepadSearchCandidates(search, child);
     if (found) return true;
-    if (frame == search->origin || !(frame->m_mouseFlags & GAMEPAD_POINTER_FLAGS) ||
-        !(frame->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE) ||
+    if (frame == search->origin || !IsCandidate(frame) ||
         !FrameRectContains(GamepadGetVisibleRect(frame), GamepadGetCenter(frame->m_outerRect)))
         return false;
     return GamepadScoreCandidate(search, frame);
@@ -99,8 +102,11 @@ Rect4f GamepadGetVisibleRect(const Frame* frame) {
 }
 
 Frame* GamepadFindNext(const Frame* scope, const Frame* origin, const Rect4f& pointer, u32 flickDir) {
-    const bool fromFrame =
-        origin && origin->m_mouseFlags & GAMEPAD_POINTER_FLAGS && origin->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE;
+    const Frame* control = origin;  // the pointer may be at a picture or a text in it
+    while (control && control != scope && !IsCandidate(control))
+        control = control->m_parent;
+    const bool fromFrame = control && control != scope;
+    if (fromFrame) origin = control;
     Search search{.flickDir = flickDir,
                   .origin = origin,
                   .originRect = fromFrame ? origin->m_outerRect : pointer,

@@ -37,6 +37,15 @@ void ThreeButtons(CFrameScene& scene) {
     scene.Tick();
 }
 
+// The same, smaller than the pointer and side by side.
+void SmallButtons(CFrameScene& scene) {
+    ThreeButtons(scene);
+    for (f32 x = 118; const char* name : {"a", "b", "c"}) {
+        FrameSetRect(scene.Id(name), {x, 118}, {14, 14});
+        x += 16;
+    }
+}
+
 struct GamepadGuard {  // leaves the gamepad's settings as a new program has them
     ~GamepadGuard() {
         const FrameGamepadButtonKeys none[GAMEPAD_BUTTON_COUNT]{};
@@ -80,6 +89,30 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              }
          },
          "a.hover- b.hover+ b.hover- cards.hover+"},
+        {"from a picture in a small control to the next",
+         [](CFrameScene& s) {
+             SmallButtons(s);
+             s.Add("picture", "a", {2, 2, 12, 12});
+             s.Tick();
+             GamepadMovePointer({125, 125});
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             Pad(s).Press(RIGHT);
+             s.Tick();
+         },
+         "picture.hover- b.hover+"},
+        {"from a disabled control to the next",
+         [](CFrameScene& s) {
+             SmallButtons(s);
+             FrameEnable(s.Id("a"), false);
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             Pad(s).Press(RIGHT);
+             s.Tick();
+         },
+         "b.hover+"},
         {"a click", ThreeButtons, [](CFrameScene& s) { Pad(s).Press(ACCEPT); }, "a.down0 a.up0"},
         {"a flick jumps", ThreeButtons,
          [](CFrameScene& s) {
@@ -123,6 +156,27 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Tick();
          },
          "a.hover- menu.hover+ menu.destroy a.hover+ a.hover- dialog.hover+"},
+        {"from a window that closes into the one below", ThreeButtons,
+         [](CFrameScene& s) {
+             FrameSetGamepadFlags(s.Add("window", "", {700, 700, 800, 800}), FRAME_GAMEPAD_NAVIGABLE, 0);
+             FrameGamepadEnable(s.Id("window"));
+             s.Tick();
+             s.Tick();
+             FrameDestroy(s.Id("window"));
+             s.Tick();
+             s.Tick();
+         },
+         "a.hover- window.hover+ window.destroy root.hover+"},
+        {"inside a window that is no root", ThreeButtons,
+         [](CFrameScene& s) {
+             FrameGamepadToggleOverride();
+             GamepadRemoveRoot(s.Id("root"));
+             FrameSetGamepadFlags(s.Id("root"), FRAME_GAMEPAD_SCOPE, 0);
+             Pad(s).Press(RIGHT);
+             s.Tick();
+             FrameGamepadToggleOverride();
+         },
+         "a.hover- b.hover+"},
     };
     RunFrameCases(cases);
 }
@@ -189,9 +243,17 @@ TEST(FrameGamepad, ButtonsAreKeysByTheActiveLevel) {
              Pad(s).Up(6);
          },
          "a.key84 a.keyup84"},
+        {"a tap after a long frame", bindings,
+         [](CFrameScene& s) {
+             Pad(s).Down(6);
+             s.Tick(300);
+             Pad(s).Up(6);
+         },
+         "a.key84 a.keyup84"},
         {"a hold", bindings,
          [](CFrameScene& s) {
              Pad(s).Down(6);
+             s.Tick();
              s.Tick(300);
              Pad(s).Up(6);
          },

@@ -51,6 +51,7 @@ class CPvpChoice : public CUiCtl {
                 break;
             }
         FrameSetForm(m_frameId, u"CharCreate-PvpPvm");
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);  // the pointer begins at no button
         FrameGamepadEnable(m_frameId);
     }
 
