@@ -203,10 +203,14 @@ void MovePointer(Coord2f point) {
     if (FrameIsValid(s_pointerFrame.id)) FrameMove(s_pointerFrame.id, point + s_pointerFrame.hotSpot);
 }
 
+void NoteMove() {
+    s_moved = true;
+    if (s_pointerButtons) s_movedWhileHeld = true;  // until then the frame that was pressed hears of it alone
+}
+
 void SnapPointer(Coord2f point) {
     MovePointer(point);
-    s_moved = true;
-    if (s_pointerButtons) s_movedWhileHeld = true;
+    NoteMove();
 }
 
 void GamepadSnapTo(Frame* frame) {
@@ -729,7 +733,7 @@ void GamepadOnStateChange(Frame* frame, u32 state, u32 changed) {
         s_pendingRoots.Add(frame->m_id);
     }
     if (!s_navigation) return;
-    if (FrameVisibilityChanged(state, changed)) s_moved = true;
+    if (FrameVisibilityChanged(state, changed)) NoteMove();
     if (!(state & changed & FRAME_STATE_LAID_OUT)) return;
     if (s_pendingSnap ? s_pendingSnap == frame->m_id : s_focus == frame) GamepadSnapTo(frame);
 }

@@ -62,6 +62,10 @@ class CGameMenu : public CUiCtl {  // the create parameter is the state of the i
             room.TopMiddle(button, {.width = WIDTH});
     }
 
+    void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {
+        target.redirectId = Child(GAME_MENU_BACK);
+    }
+
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && notify.childCode >= GAME_MENU_BACK)
             FrameNotify(m_frameId, GAME_MENU_NOTIFY_BACK + static_cast<u32>(notify.childCode - GAME_MENU_BACK));

@@ -114,6 +114,17 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
          },
          "b.hover+"},
         {"a click", ThreeButtons, [](CFrameScene& s) { Pad(s).Press(ACCEPT); }, "a.down0 a.up0"},
+        {"a click that shows something else", ThreeButtons,
+         [](CFrameScene& s) {
+             Pad(s).Down(ACCEPT);
+             FrameShow(s.Id("a"), false);
+             s.Add("next", "root", {100, 100, 150, 150});
+             s.Tick();
+             s.Tick();
+             Pad(s).Up(ACCEPT);
+             s.Tick();
+         },
+         "a.down0 a.dragout a.up0out a.hover- next.hover+"},
         {"a flick jumps", ThreeButtons,
          [](CFrameScene& s) {
              Pad(s).Stick(1, 0);

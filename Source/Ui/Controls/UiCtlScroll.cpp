@@ -35,7 +35,7 @@ void DrawScrollPart(const FrameHdr* hdr, const FrameMsgDrawPart& part) {
     }
 }
 
-// Left and right on a gamepad's cross move the thumb; up and down lead on to other controls.
+// A gamepad's cross moves the thumb along the track; across it the way leads on to other controls.
 void StepSlider(FrameId frameId, f32 direction) {
     constexpr i32 STEPS = 20;
     const CtlSliderRange range = CtlSliderGetRange(frameId);
@@ -95,11 +95,11 @@ u32 UiCtlSliderProc(const FrameHdr* hdr, const void* msg, void* out) {
             UiArtDrawFocus(hdr->frameId, *static_cast<const FrameMsgDraw*>(msg));
             break;
         case FRAME_MSG_CREATE:
-            if (hdr->styles & CTL_SLIDER_STYLE_VERTICAL) break;
             FrameSetGamepadFlags(hdr->frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SELF_NAVIGATE, 0);
             break;
         case FRAME_MSG_GAMEPAD_NAVIGATE: {
-            const f32 direction = static_cast<const FrameMsgGamepadNavigate*>(msg)->direction.x;
+            const Coord2f& cross = static_cast<const FrameMsgGamepadNavigate*>(msg)->direction;
+            const f32 direction = hdr->styles & CTL_SLIDER_STYLE_VERTICAL ? cross.y : cross.x;
             if (!direction || !FrameIsEnabled(hdr->frameId)) break;
             *static_cast<u32*>(out) = true;
             StepSlider(hdr->frameId, direction);
