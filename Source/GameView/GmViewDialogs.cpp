@@ -343,7 +343,7 @@ FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam, bool take
     return id;
 }
 
-FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool recreate, bool isAsked = true) {
+FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool recreate, bool isAsked) {
     ASSERT(dialog < arrsize(s_floatingDialogs));
     const FloatingDialog& row = s_floatingDialogs[dialog];
     const bool takesGamepad = isAsked && !(row.flags & NO_GAMEPAD_FOCUS);
@@ -360,6 +360,12 @@ FrameId Show(FrameId view, u32 dialog, bool show, FrameParam createParam, bool r
     return show ? CreateDialog(view, dialog, createParam, takesGamepad) : 0;
 }
 
+FrameId ShowWithBags(FrameId view, u32 dialog, bool show, FrameParam createParam, bool isAsked) {
+    const bool withBags = dialog == DLG_INVENTORY && GcPlatformIsSteamDeck();
+    if (withBags) Show(view, DLG_INV_AGGREGATE, show, {}, true, isAsked);
+    return Show(view, dialog, show, createParam, withBags || createParam, isAsked);
+}
+
 }  // namespace
 
 FrameId DialogGetFrame(FrameId view, u32 dialog) {
@@ -367,9 +373,7 @@ FrameId DialogGetFrame(FrameId view, u32 dialog) {
 }
 
 FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam) {
-    const bool withBags = dialog == DLG_INVENTORY && GcPlatformIsSteamDeck();
-    if (withBags) Show(view, DLG_INV_AGGREGATE, show, {}, true);
-    return Show(view, dialog, show, createParam, withBags || createParam);
+    return ShowWithBags(view, dialog, show, createParam, true);
 }
 
 FrameId DialogShowBeside(FrameId view, u32 dialog) {
@@ -392,7 +396,8 @@ void DialogReopenRemembered(FrameId view) {
         const FloatingDialog& row = s_floatingDialogs[dialog];
         const bool isOffered =
             row.startItem == START_MENU_ITEMS ? row.flags & REOPENS : GmStartMenuIsItemAvailable(row.startItem);
-        if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref)) DialogShow(view, dialog, true);
+        if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref))
+            ShowWithBags(view, dialog, true, {}, false);
     }
 }
 

@@ -5,7 +5,7 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
-#include "GameView/GmView.h"
+#include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Text/ConstFile.h"
 #include "Windows/Core/GmCam.h"
@@ -149,6 +149,15 @@ TEST_F(GamepadDeathTest, GoesIntoTheInventoryThatOpens) {
     };
     Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] { PressKey('I'); }),
           Until("the pointer is in it", isInside), Shot("GamepadInventory")});
+}
+
+TEST_F(GamepadDeathTest, WalksBesideTheWindowThatWasLeftOpen) {
+    Play({Do(PlugIn), Do([] {
+              PrefSetWindowVisible(DialogGetWindowPref(DLG_INVENTORY), true);
+              DialogReopenRemembered(GetGameView());  // as when she arrives
+              EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_INVENTORY));
+          }),
+          Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); })});
 }
 
 TEST_F(GamepadDeathTest, GoesToTheFirstAnswerOfATalk) {
