@@ -16,7 +16,7 @@
 namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
-constexpr u32 QUAY = 2, SALT_MINE = 3;
+constexpr u32 LANDING = 0, QUAY = 2, SALT_MINE = 3;
 constexpr u32 TEXT_TAKE_PET = 62053, TEXT_GIVE_PET_BACK = 62055;
 
 class RealmCompany : public testing::Test {
@@ -113,6 +113,16 @@ TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
     cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
     EXPECT_EQ(count(), 1);
+}
+
+TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    ASSERT_EQ(anna->party->members.size(), 2u);
+    cleo.Ask(MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    cleo.FollowTravel();
+    EXPECT_EQ(anna->party->members, std::vector<const Account*>{anna.GetAccount()});
 }
 
 TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
