@@ -37,8 +37,10 @@ void SayGoal(const Agent& agent, Coord2f goal, const Player* except) {
                     except);
 }
 
+// Whoever is put back doesn't go on looking where he would have gone either.
 void SayPlace(const Agent& agent, const Player* except) {
     const Coord2f point = agent.point;
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, except);
     agent.zone->Say(
         AgentMsgPlace{.agentId = agent.id, .point = {point.x, point.y}, .plane = GetGround(agent).GetPlane(point)},
         except);

@@ -165,6 +165,7 @@ static void OnPlace(AgentContext& context, u32 index, const AgentMsgPlace& msg) 
     LogReport(context, index, "is put elsewhere", point);
     AgentYieldOwnMove(msg.agentId);
     AgentStand(context, index);
+    AgentTurn(msg.agentId, context.agents[index].report.direction);
     context.bodies[index].point = point;
     context.bodies[index].plane = msg.plane;
     context.agents[index].report = {AgentPointOf(context.bodies[index]), AGENT_MOVE_NONE};
