@@ -43,8 +43,10 @@ TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
     };
     const auto step = [&](Coord2f direction, i32 forward, i32 strafe) {
         CharCliMoveDirection(direction, 500, forward, strafe, false);
+        const f32 distance = run.TakeSent<CharAskMove>().distance;
         AgentAdvance(5000);
-        return run.TakeSent<CharAskMove>().distance;
+        run.Forget();
+        return distance;
     };
     EXPECT_EQ(step({0.1f, 0.995f}, 0, 1), 100);
     ExpectAt(1000, 1100);
@@ -190,6 +192,12 @@ TEST(CharMove, TheOthersLearnWhereATurnEnds) {
     EXPECT_EQ(run.TakeSent<CharAskFace>().direction[0], -1);
     AgentAdvance(1000);
     EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+
+    // The server has turned it when the others already know better.
+    CharCliSetCameraClose(false);
+    run.Receive(AgentMsgTurn{.agentId = 7, .angle = 0});
+    AgentAdvance(100);
+    EXPECT_EQ(run.TakeSent<CharAskFace>().direction[0], 1);
 }
 
 TEST(CharMove, ObserversSeeTheBusiestTeamFirst) {

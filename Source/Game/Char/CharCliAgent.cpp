@@ -278,9 +278,7 @@ static void OnChanged(u32 agentId, EAgentChange change) {
             controlled.goalMs = AgentGetTime();
             return;
         case AGENT_CHANGE_PLACE:
-            if (!isControlled) return;
-            CharCliStopMoving();  // the server may have heard of another move since
-            controlled.hasTurned = true;
+            if (isControlled) CharCliStopMoving();  // the server may have heard of another move since
             return;
         case AGENT_CHANGE_TOKEN:
             if (isControlled) return CharRefreshAllegiances();
