@@ -43,10 +43,8 @@ TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
     };
     const auto step = [&](Coord2f direction, i32 forward, i32 strafe) {
         CharCliMoveDirection(direction, 500, forward, strafe, false);
-        const f32 distance = run.TakeSent<CharAskMove>().distance;
         AgentAdvance(5000);
-        run.Forget();
-        return distance;
+        return run.TakeSent<CharAskMove>().distance;
     };
     EXPECT_EQ(step({0.1f, 0.995f}, 0, 1), 100);
     ExpectAt(1000, 1100);
@@ -193,7 +191,7 @@ TEST(CharMove, TheOthersLearnWhereATurnEnds) {
     AgentAdvance(1000);
     EXPECT_EQ(run.TakeSentIds(), MsgIds{});
 
-    // The server has turned it when the others already know better.
+    // The server turns it, and may have heard since where else it looked.
     CharCliSetCameraClose(false);
     run.Receive(AgentMsgTurn{.agentId = 7, .angle = 0});
     AgentAdvance(100);

@@ -59,6 +59,7 @@ bool AgentIsFollowing(u32 agentId);   // the server leads it to another agent
 enum EAgentChange : u32 {
     AGENT_CHANGE_GOAL,   // the server sends it to a place or to another agent
     AGENT_CHANGE_PLACE,  // the server has put it elsewhere, and there it stands
+    AGENT_CHANGE_LOOK,   // the server has turned it, unless it moves ahead
     AGENT_CHANGE_TOKEN,  // it belongs to another team
 };
 struct AgentOwner {

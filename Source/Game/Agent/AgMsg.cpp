@@ -112,6 +112,7 @@ static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
     context.agents[index].report.direction = GetDirection(msg.angle);
     if (!IsOwnAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
     if (msg.kind && msg.agentId == context.ownAgent) AgentResumeOwnMove(context);
+    NotifyOwner(context.agents[index], AGENT_CHANGE_LOOK);
 }
 
 static void OnStop(AgentContext& context, u32 index, const AgentMsgStop&) {

@@ -280,6 +280,9 @@ static void OnChanged(u32 agentId, EAgentChange change) {
         case AGENT_CHANGE_PLACE:
             if (isControlled) CharCliStopMoving();  // the server may have heard of another move since
             return;
+        case AGENT_CHANGE_LOOK:
+            controlled.hasTurned |= isControlled;  // the server may have heard since where else it looks
+            return;
         case AGENT_CHANGE_TOKEN:
             if (isControlled) return CharRefreshAllegiances();
             return RefreshAllegiance(GetChar(agentId));

@@ -1,7 +1,6 @@
 #include "Game/Char/CharCliMove.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"
@@ -92,15 +91,15 @@ bool CharCliMoveGoalIsRecent() {
 // ---- Looking ----
 
 // A standing character turns with the camera while that is at its eyes, or while it is being turned. The others hear
-// of it in steps, and of where it looks in the end: also if the server has turned it meanwhile.
+// of it in steps, and of where it looks in the end.
 static void RefreshFacing(CharControlled& controlled) {
     const u32 agentId = controlled.agentId;
-    const bool isFree = AgentGetVelocity(agentId) == Coord2f{} && !CharIsDead(agentId);  // else they see how it walks
+    if (AgentGetVelocity(agentId) != Coord2f{} || CharIsDead(agentId)) return;  // they see how it walks
     const bool isTurning = controlled.flags & CHAR_CAMERA_CLOSE || controlled.turnRate != 0;
-    if (isFree && isTurning && !(controlled.flags & CHAR_BUSY)) AgentTurn(agentId, controlled.cameraDir);
+    const Coord2f before = AgentGetDirection(agentId);
+    if (isTurning && !(controlled.flags & CHAR_BUSY)) AgentTurn(agentId, controlled.cameraDir);
     const Coord2f direction = AgentGetDirection(agentId);
-    const bool hasTurned = std::exchange(controlled.direction, direction) != direction;
-    controlled.hasTurned = isFree && (controlled.hasTurned || hasTurned);
+    controlled.hasTurned |= direction != before;
     if (!controlled.hasTurned || controlled.facingMs < FACING_INTERVAL_MS) return;
     controlled.hasTurned = false;
     controlled.facingMs = 0;

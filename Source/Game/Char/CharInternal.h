@@ -102,7 +102,6 @@ struct CharControlled {
     u32 goalMs = 0;          // AgentGetTime when the server sent it somewhere
     bool isSteered = false;  // by keys: its goals are answers
     f32 turnRate = 0;
-    Coord2f direction = {};  // where it looked last
     bool hasTurned = false;  // and the others don't know yet
     u32 facingMs = 0;        // since they were told
 };
