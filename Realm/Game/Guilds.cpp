@@ -202,6 +202,15 @@ void Step(CRealm& realm, u32 nowMs) {  // members come and go
     GuildsTellChanges(realm);
 }
 
+// All of another guild than his client knows. It announces invitations, so it keeps those that he still has.
+void TellOther(Player& player) {
+    std::erase_if(player.guildNews, [](const auto& entry) { return entry.first.first != GuildMsgInvitation{}.id; });
+    player.guild = GuildGetIndex(player);
+    player.session->Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
+    CNews(player, false).Tell();
+    player.session->Say(GuildMsgLoaded{});
+}
+
 const CGameModule s_module({}, {.step = Step});
 
 }  // namespace
@@ -209,13 +218,10 @@ const CGameModule s_module({}, {.step = Step});
 // A client keeps what it has heard on other maps, so it is first made to forget that.
 void GuildsTellAll(Player& player) {
     player.guildNews.clear();
-    player.guild = GuildGetIndex(player);
-    player.session->Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
     for (const auto& [index, guild] : player.zone->realm.accounts.guilds.all)
         for (const u32 kind : {GUILD_INVITATION_ALLIANCE, GUILD_INVITATION_GUEST, GUILD_INVITATION_MEMBER})
             player.session->Say(GuildMsgInvitationGone{.index = GetInvitationIndex(guild, kind)});
-    CNews(player).Tell();
-    player.session->Say(GuildMsgLoaded{});
+    TellOther(player);
 }
 
 void GuildsTellChanges(CRealm& realm, const Player* cause) {
@@ -226,7 +232,7 @@ void GuildsTellChanges(CRealm& realm, const Player* cause) {
             continue;
         }
         const Guild& guild = realm.accounts.guilds.all[player->guild ? player->guild : GuildGetIndex(*player)];
-        GuildsTellAll(*player);
+        TellOther(*player);
         if (player.get() != cause && !guild.history.empty()) TellPlayer(*player, Describe(guild.history.back()));
         if (player->agent) player->zone->Say(LooksOfPlayer(*player));
     }

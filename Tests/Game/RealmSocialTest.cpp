@@ -202,6 +202,28 @@ TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     EXPECT_EQ(guild.members.size(), 4u);
 }
 
+TEST_F(RealmGuild, AnInvitationIsAnnouncedOnce) {
+    SampleRealm realm;
+    CTestPlayer tormod(realm, TORMOD, 0), una(realm, STRANGER, 0), corin(realm, CORIN, 0);
+    Guild& host = *realm.accounts.guilds.Find(*tormod->account);
+    host.status = GUILD_STATUS_HALL;
+    tormod.GetInventory().gold = 1000;
+    Expect(GUILD_SUCCESS, corin, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
+    Expect(GUILD_SUCCESS, tormod, Invitation(GUILD_INVITATION_GUEST), STRANGER);
+    GuildMsgInvitation guests{};
+    guests.index = host.index * 3 + GUILD_INVITATION_GUEST;
+    const auto hears = [&] {
+        const TArray<u8> heard = una.TakeHeard();
+        TArray<u8> start;
+        MsgEncode(&start, std::span(GuildMsgInvitation::FIELDS).first(2), &guests, 2 * sizeof(u32));
+        return !std::ranges::search(heard, start).empty();
+    };
+    EXPECT_TRUE(hears());
+    Expect(GUILD_SUCCESS, una, Acceptance(realm.accounts.guilds.all[1], GUILD_INVITATION_MEMBER));
+    EXPECT_EQ(una->guild, 1u);
+    EXPECT_FALSE(hears());
+}
+
 TEST_F(RealmGuild, ChangesOutlastARestart) {
     const std::string path = testing::TempDir() + "Guilds" + std::to_string(getpid()) + ".txt";
     const GuildCmdSetMotd motd{.text = u"Say \"when\"; then [go], all = 5", .transactionId = 0};
