@@ -84,13 +84,18 @@ void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
     if (PartyIsLeader(player)) SetChoosing(*player.party, false);
 }
 
+// The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
+bool LacksLeader(const Party& party, const Match& match) {
+    return match.type > BATTLES && match.type != BATTLES + CupGetMatch(*party.players.front());
+}
+
 // One that waits for such a match; null: none.
 template <class Condition>
 const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
     for (const auto& other : leader.zone->realm.players.GetAll()) {
         if (!other->agent || other->isLeaving || other->party == leader.party) continue;
         const std::shared_ptr<const Match> match = MissionGetMatch(*other->party);
-        if (match && isMeant(match)) return other->party.get();
+        if (match && isMeant(match) && !LacksLeader(*other->party, *match)) return other->party.get();
     }
     return nullptr;
 }
@@ -418,11 +423,10 @@ void Fight(CZone& zone, const CSection& rules, f32 seconds) {
     if (isWon || zone.now >= battle.scores.roundEnd) EndRound(zone, rules);
 }
 
-// The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
 void AwaitLeaders(const CZone& zone) {
     for (const auto& party : zone.parties) {
         const std::shared_ptr<const Match> match = MissionGetMatch(*party);
-        if (match && match->type > BATTLES && !CupGetMatch(*party->players.front())) MissionSetOut(*party, nullptr);
+        if (match && LacksLeader(*party, *match)) MissionSetOut(*party, nullptr);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -117,7 +118,7 @@ void Congratulate(CRealm& realm, const Account& winner) {
 // In the Ring, on the way there, or where it begins.
 bool HasCome(CRealm& realm, const Account* leader) {
     const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
-    return player && (player->party->match || MissionIsSettingOut(*player->party));
+    return player && (player->party->match || (MissionIsSettingOut(*player->party) && PartyIsLeader(*player)));
 }
 
 // Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, and do so to the

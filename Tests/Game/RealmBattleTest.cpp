@@ -330,6 +330,24 @@ TEST_F(RealmBattle, APartyWaitsForTheLeaderWhomTheCupHasCalled) {
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
 }
 
+TEST_F(RealmBattle, NobodyMeetsAPartyWhoseLeaderHasJustGone) {
+    constexpr u32 MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),
+        tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    Queue(anna, BATTLE_OF_CUP);
+    ASSERT_TRUE(MissionIsSettingOut(*cleo->party));
+    anna->session->Leave();  // her connection breaks
+    Queue(tormod, BATTLE_OF_CUP);
+    EXPECT_FALSE(cleo->isLeaving || tormod->isLeaving);
+    EXPECT_TRUE(MissionIsSettingOut(*tormod->party));
+}
+
 TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     for (const bool doesCome : {true, false}) {
