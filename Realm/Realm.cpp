@@ -111,12 +111,20 @@ void CRealm::Gather() {
         const auto place = std::ranges::find(accounts.GetAll(), account, &std::unique_ptr<Account>::get);
         return static_cast<u32>(place - accounts.GetAll().begin()) + 1;
     };
+    // Of those who are still in the party: whoever has gone on without the others may be named first.
+    const auto getLeader = [&](const Player& player) {
+        const auto& members = player.party->members;
+        const auto leader = std::ranges::find_if(members, [&](const Account* member) {
+            const Player* const other = players.Find(*member);
+            return other && other->party == player.party;
+        });
+        return leader == members.end() ? player.account : *leader;
+    };
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
-        const Game game = player && !player->isObserver
-                              ? Game{player->character, player->mapId, player->hall, player->party->mode,
-                                     getPlace(player->party->members.front())}
-                              : Game{};
+        const Game game = player && !player->isObserver ? Game{player->character, player->mapId, player->hall,
+                                                               player->party->mode, getPlace(getLeader(*player))}
+                                                        : Game{};
         if (std::exchange(account->game, game) != game) accounts.SetChanged();
     }
 }
@@ -140,8 +148,9 @@ void CRealm::Step(u32 nowMs) {
     m_lastStep = nowMs;
     CGameSession::Step(*this, nowMs);
     players.RemoveGone();
-    constexpr u32 SAVE_INTERVAL_MS = 2000;
-    if (!accounts.IsChanged() && nowMs - m_lastSave < SAVE_INTERVAL_MS) return;
+    constexpr u32 SAVE_INTERVAL_MS = 2000, RETRY_MS = 5000;
+    const u32 pauseMs = accounts.HasFailed() ? RETRY_MS : accounts.IsChanged() ? 0 : SAVE_INTERVAL_MS;
+    if (nowMs - m_lastSave < pauseMs) return;
     m_lastSave = nowMs;
     Gather();
     accounts.StartSaving();

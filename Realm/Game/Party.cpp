@@ -1,5 +1,7 @@
 #include "Realm/Game/Party.h"
 
+#include <set>
+
 #include "Base/Str.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
@@ -60,14 +62,42 @@ PartyMsgSearchEntry MakeListing(const Party& party) {
     return entry;
 }
 
-// A client forgets all requests when it hears which entry is its own.
+struct Board {  // what a client knows of it
+    u32 own = 0;
+    std::set<std::pair<u32, EPartySearchRequest>> requests = {};  // by the numbers of the other parties
+};
+const TState<Board> s_boards;  // of players
+
+// Only what is new, since clients tell their players of each request. They forget all when they hear which entry is
+// their own.
 void TellOwnListing(const Party& party) {
-    SayToParty(party, PartyMsgSearchOwn{.searchId = party.listing ? party.number : 0});
+    Board board{.own = party.listing ? party.number : 0};
     for (const auto& [number, isRequest] : party.invited)
-        SayToParty(party, PartyMsgSearchRequest{.searchId = number, .request = PARTY_SEARCH_REQUEST_TO});
+        board.requests.emplace(number, PARTY_SEARCH_REQUEST_TO);
     for (const auto& other : party.players.front()->zone->parties)
-        if (other->invited.contains(party.number))
-            SayToParty(party, PartyMsgSearchRequest{.searchId = other->number, .request = PARTY_SEARCH_REQUEST_FROM});
+        if (other->invited.contains(party.number)) board.requests.emplace(other->number, PARTY_SEARCH_REQUEST_FROM);
+    for (const Player* const player : party.players) {
+        Board& known = s_boards[*player];
+        if (known.own != board.own) {
+            player->session->Say(PartyMsgSearchOwn{.searchId = board.own});
+            known.requests.clear();
+        }
+        for (const auto& request : known.requests)
+            if (!board.requests.contains(request))
+                player->session->Say(
+                    PartyMsgSearchRequest{.searchId = request.first, .request = PARTY_SEARCH_REQUEST_NONE});
+        for (const auto& request : board.requests)
+            if (!known.requests.contains(request))
+                player->session->Say(PartyMsgSearchRequest{.searchId = request.first, .request = request.second});
+        known = board;
+    }
+}
+
+// With an entry clients also forget the requests from and to it.
+void TellListingGone(const CZone& zone, u32 number) {
+    zone.Say(PartyMsgSearchGone{.searchId = number});
+    for (const Player* const player : zone.GetPlayers())
+        std::erase_if(s_boards[*player].requests, [=](const auto& request) { return request.first == number; });
 }
 
 // ---- Members ----
@@ -156,7 +186,7 @@ void Vanish(Player& player) {
     zone.Say(PartyMsgPlayerGone{.party = party.number, .playerNumber = player.number});
     std::erase(party.players, &player);
     if (!party.players.empty()) return PartyTellOwn(party);
-    zone.Say(PartyMsgSearchGone{.searchId = party.number});
+    TellListingGone(zone, party.number);
     zone.Say(PartyMsgGone{.party = party.number});
     std::erase(zone.parties, player.party);
     for (const auto& other : zone.parties)
@@ -237,8 +267,9 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
+    const bool isOnBoard = isRequest || own.listing;  // and their clients speak themselves
     for (const Player* const member : other.players)
-        if (!isRequest) TellAbout(*member, player, TEXT_INVITES);  // of requests their clients speak themselves
+        if (!isOnBoard) TellAbout(*member, player, TEXT_INVITES);
     TellOwnListing(own);
     TellOwnListing(other);
 }
@@ -342,8 +373,9 @@ void OnSearchType(Player& player, const PartyCmdSearchType& wish) {
 
 void OnSearchRemove(Player& player, const PartyCmdSearchRemove&) {
     if (!CanForm(player) || !std::exchange(player.party->listing, {})) return;
-    player.zone->Say(PartyMsgSearchGone{.searchId = player.party->number});
-    TellOwnListing(*player.party);
+    TellListingGone(*player.zone, player.party->number);
+    for (const auto& party : player.zone->parties)
+        TellOwnListing(*party);
 }
 
 const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameReceive<OnSearchPost>(),
@@ -384,6 +416,7 @@ void PartyUpdateListing(const Party& party) {
 
 void PartyEnter(Player& player) {
     player.isReady = false;
+    s_boards[player] = {};
     PartyTellAll(player);
     if (!PartyHasRoom(*player.party, 1)) {  // somebody else has taken his place
         std::erase(player.party->members, player.account);

@@ -297,6 +297,31 @@ TEST_F(RealmRules, WhoeverAsksToJoinAPartyIsItsGuest) {
     EXPECT_TRUE(PartyIsLeader(*anna));
 }
 
+TEST_F(RealmRules, EachRequestOnTheBoardIsToldOnce) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING), dag(m_realm, u"Dag Reed", LANDING);
+    for (CTestPlayer* const player : {&anna, &cleo})
+        player->Ask(PartyCmdSearchPost{.type = 1, .description = {}, .targetId = 0});
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_INVITES, {{TEXT_CODED1, LooksGetName(*anna->agent).Get()}}).CopyTo(line.codedText);
+    const PartyMsgSearchRequest annas{.searchId = anna->party->number, .request = PARTY_SEARCH_REQUEST_FROM};
+    const PartyCmdInvitePlayer invitation{.playerNumber = cleo->number};
+    anna.Ask(invitation);
+    EXPECT_TRUE(cleo.HasHeard(annas));
+    EXPECT_FALSE(cleo.HasHeard(line)) << "his client says so";
+    cleo.Forget();
+    dag.Ask(invitation);
+    EXPECT_FALSE(cleo.HasHeard(annas));
+
+    anna.Ask(PartyCmdSearchRemove{});  // with it clients forget her request, though it stands
+    EXPECT_TRUE(cleo.HasHeard(annas));
+    cleo.Forget();
+    anna.Ask(PartyCmdCancelInvitation{.party = cleo->party->number});
+    EXPECT_TRUE(cleo.HasHeard(PartyMsgSearchRequest{.searchId = annas.searchId, .request = PARTY_SEARCH_REQUEST_NONE}));
+    anna.Ask(invitation);
+    EXPECT_TRUE(cleo.HasHeard(annas));
+    EXPECT_TRUE(cleo.HasHeard(line));
+}
+
 TEST_F(RealmRules, PartiesHearWhoComesAndGoes) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
     const auto hears = [](CTestPlayer& player, CTestPlayer& other, ERealmText text) {
@@ -970,6 +995,41 @@ TEST(RealmKeeps, WhatItCantRead) {
     RemoveAccounts(path);
 }
 
+TEST(RealmKeeps, PartiesWithoutThoseWhoHaveGoneOn) {
+    constexpr u32 RATED = 1;
+    const std::string path = testing::TempDir() + "RealmParted" + std::to_string(getpid());
+    for (const bool isMatch : {false, true}) {
+        {
+            CRealm realm;
+            LoadSampleWorld(realm, path);
+            CTestPlayer anna(realm, ANNA, RING_FIELD), cleo(realm, u"Cleo Reed", RING_FIELD);
+            anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+            cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+            if (isMatch) {
+                anna.Ask(PartyCmdActivate{});
+                anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});
+                anna.Pass(21);
+                for (CTestPlayer* const player : {&anna, &cleo})
+                    player->FollowTravel();
+                ASSERT_TRUE(anna->party->match);
+            }
+            ASSERT_EQ(anna->party, cleo->party);
+            cleo->session->Leave();  // his connection breaks
+            anna.Ask(
+                MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+            anna.FollowTravel();
+        }
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        const auto find = [&](const char16_t* name) {
+            return realm.players.Find(*realm.accounts.FindByCharacter(name));
+        };
+        ASSERT_TRUE(find(ANNA) && find(u"Cleo Reed"));
+        EXPECT_NE(find(ANNA)->party, find(u"Cleo Reed")->party) << isMatch;
+    }
+    RemoveAccounts(path);
+}
+
 TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
     const std::string path = testing::TempDir() + "RealmMoved" + std::to_string(getpid());
     {
@@ -1001,6 +1061,12 @@ TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
     EXPECT_FALSE(realm.Save());
     CGameSession::Step(realm, 0);
     EXPECT_TRUE(anna.HasHeard(warning));
+    u32 now = realm.GetStepMs();
+    const auto triesAfter = [&](u32 ms) { return realm.Step(now += ms), !realm.accounts.IsChanged(); };
+    EXPECT_TRUE(triesAfter(10'000));
+    EXPECT_FALSE(realm.Save());
+    EXPECT_FALSE(triesAfter(50));
+    EXPECT_TRUE(triesAfter(10'000));
     std::filesystem::create_directory(folder);
     const auto isKept = [&](const char16_t* email) {
         CAccounts kept;
