@@ -224,7 +224,9 @@ Coord2f WalkGetEnd(const Agent& agent) {
 }
 
 void WalkTo(Agent& agent, Coord2f goal) {
-    Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, nullptr);
+    std::vector<Coord2f> corners = GetGround(agent).FindWay(agent.point, goal);
+    if (!corners.empty() && !GetGround(agent).IsOpen(corners.back())) corners.pop_back();  // no client knows better
+    Start(agent, std::move(corners), AGENT_MOVE_FORWARD, nullptr);
 }
 
 void WalkToAgent(Agent& agent, Errand errand) {

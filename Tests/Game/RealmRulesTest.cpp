@@ -215,6 +215,20 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     EXPECT_EQ(agent.point, outside);
 }
 
+TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    anna.Ask(CharAskHeroAdd{.hero = 1});
+    const Agent& hero = *anna->zone->Find(anna->companions.at(0).agentId);
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    cells[103 * CGround::CELLS + 98] = 0;  // where he would stand
+    EXPECT_TRUE(m_realm.grounds[0].Load(cells));
+    WalkPlace(*anna->agent, Coord2f{100.2f, 101.2f} * CGround::CELL_SIZE);
+    anna->agent->angle = 0;
+    anna.Pass(15);
+    EXPECT_LT(GetDistance(hero.point, anna->agent->point), 250);
+    EXPECT_TRUE(m_realm.grounds[0].IsOpen(hero.point));
+}
+
 TEST_F(RealmRules, PlayersSeeWhereWhoeverHasStoppedLooks) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
     const Agent& agent = *cleo->agent;

@@ -114,7 +114,7 @@ void AddCrystal(StoredMesh* mesh, const Coord3f& foot, const Coord3f& tip, f32 r
 
 void PackCrystals() {
     CProp prop;
-    prop.Block({-45, -45}, {45, 45}, 60);
+    prop.Block({-70, -60}, {70, 60}, 60);  // with the points that lean over its edge
     StoredModel& crystals = prop.model;
     PropBeginSalt(&crystals);
     crystals.texturePaths.insert(crystals.texturePaths.end(),
@@ -136,7 +136,7 @@ void PackCrystals() {
         AddCrystal(&mesh, way * 34 + Coord3f{0, 0, 20}, way * (38 + 0.5f * height) + Coord3f{0, 0, -height},
                    within(9, 14) * (1.3f - 0.5f * out));
     }
-    crystals.extents = {{0, 95, 170, 0}, {1, 64, 60, 0}};
+    crystals.extents = {{0, 95, 170, 0}, {1, 93, 60, 0}};
     PackStore(FILE_PROPS + PROP_CRYSTALS, crystals.Write());
 }
 
