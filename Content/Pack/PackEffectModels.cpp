@@ -112,7 +112,7 @@ constexpr u32 Own(EConstEffect effect) {
 constexpr u32 Own(EConstAura aura) {
     return FILE_AURAS + u32{aura};
 }
-constexpr Flash AT_FEET = {RING, 64, 2, true};
+constexpr Flash AT_FEET = {RING, 64, 12, true};  // so high that it clears the slopes where people stand
 constexpr Sparks RISING = {STAR, 11, 45, 0.9f, 6, 15, 62, 8, 0};
 const Effect s_effects[] = {
     // Blows: plain, blocked, critical
@@ -129,7 +129,7 @@ const Effect s_effects[] = {
     {{43043, 74047}, FOAM, 0.25f, {RING, 70, 2, true}, {GLOW, 6, 110, 0.5f, 2, 8, 90, 40, 380}},
     {{42631, 74046, 143790}, FOAM, 1.2f, {RING, 42, 0, true}, {GLOW, 4, 10, 0.35f, 1, 9, 35, 12, 200}, true},
     // Where the player has clicked, and what lies on the ground
-    {{9097}, GOLD, 0.6f, {RING, 52, 3, true}, {}},
+    {{9097}, GOLD, 0.6f, {RING, 52, 8, true}, {}},
     {{23098}, GOLD, 2, {GLOW, 40, 2, true}, {STAR, 7, 3, 1.2f, 3, 7, 16, 2, 0}, true},
     // Trophies of quests and missions, and of the hard mode: they are seen from the front, over the player's head
     {{9179, 175190, 229493, 301094, 301107}, GOLD, 3, {STAR, 150, 40}, {STAR, 16, 60, 1.1f, 40, 4, 20, 85, 60}},
@@ -152,7 +152,7 @@ const Effect s_effects[] = {
     {{Own(EFFECT_RING_OF_LIGHT)}, GOLD, 2, {RING, 440, 12, true}, {STAR, 14, 60, 1.6f, 3, 210, 42, 3, 0}, true},
     {{Own(EFFECT_RING_OF_FIRE)}, FIRE, 1, {RING, 340, 12, true}, {GLOW, 34, 110, 0.7f, 4, 150, 50, 16, -30}, true},
     {{Own(EFFECT_SNARE)}, LIFE, 2, {RING, 300, 12, true}, {STAR, 10, 24, 1.2f, 3, 130, 14, 3, 0}, true},
-    {{Own(AURA_WARD)}, GOLD, 2, {RING, 48, 2, true}, {STAR, 7, 7, 1.4f, 4, 17, 34, 2, 0}, true},
+    {{Own(AURA_WARD)}, GOLD, 2, {RING, 48, 9, true}, {STAR, 7, 7, 1.4f, 4, 17, 34, 2, 0}, true},
     {{Own(AURA_BURNING)}, FIRE, 1, {}, {GLOW, 17, 30, 0.6f, 18, 8, 44, 9, -30}, true, 0, true},
     {{Own(AURA_CURSE)}, DUSK, 1, {}, {SMOKE, 18, 10, 1.1f, 62, 7, -16, 5, 0}, true},
     {{FILE_SALT_GLITTER}, ICE, 1.6f, {}, {STAR, 8, 5, 1.8f, 60, 36, 14, 4, 0}, true},
@@ -202,7 +202,9 @@ void AddWall(const Flash& flash, StoredModel* model) {
             const f32 turn = 2 * MATH_PI * side / SIDES, radius = RING_AT * flash.size;
             return Coord3f{std::cos(turn) * radius, std::sin(turn) * radius, (2 * row - 1) * HALF_HEIGHT};
         },
-        [&](f32, f32 row, u32) { return Coord2f{SOFT_GLOW, row * GLOW_ROW}; });
+        [&](f32, f32 row, u32) {
+            return Coord2f{SOFT_GLOW, row * GLOW_ROW};
+        });
     mesh.groups[0].vertexCount = static_cast<u32>(mesh.positions.size());
 }
 
