@@ -5,6 +5,7 @@
 namespace {
 
 constexpr f32 MAX_BEHIND = 0.085f;  // of the origin's extent: a candidate may begin that far behind its edge
+constexpr f32 MAX_ASIDE = 2;        // of the distance: a candidate may lie that far off the straight way
 
 struct Span {
     f32 low, high;
@@ -41,10 +42,10 @@ struct Search {
     const Frame* origin;
     Rect4f originRect;
     Rect4f pointerRect;
-    Rect4f measureRect;  // of the origin frame, whatever the way begins at
+    Rect4f measureRect;    // of the origin frame, whatever the way begins at
+    bool isAside = false;  // nothing lies straight ahead
     Frame* best = nullptr;
-    f32 bestDistance = 0;
-    f32 bestOverlap = 0;
+    f32 bestCost = 0;
 };
 
 // False when the direction doesn't lead to the frame.
@@ -71,11 +72,11 @@ bool GamepadScoreCandidate(Search* search, Frame* frame) {
     const Span& across = measure.across;
     const f32 overlap =
         std::min(across.high - across.low, margin + std::min(to.across.high - across.low, across.high - to.across.low));
-    if (overlap <= 0 && !inside) return false;
-    if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return true;
+    if (overlap <= (search->isAside ? -MAX_ASIDE * distance : 0) && !inside) return false;
+    const f32 cost = distance - (search->isAside ? overlap : overlap / 10);
+    if (search->best && cost >= search->bestCost) return true;
     search->best = frame;
-    search->bestDistance = distance;
-    search->bestOverlap = overlap;
+    search->bestCost = cost;
     return true;
 }
 
@@ -112,7 +113,14 @@ Frame* GamepadFindNext(const Frame* scope, const Frame* origin, const Rect4f& po
                   .originRect = fromFrame ? origin->m_outerRect : pointer,
                   .pointerRect = pointer,
                   .measureRect = origin ? origin->m_outerRect : pointer};
-    for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
-        GamepadSearchCandidates(&search, child);
+    const auto searchScope = [&] {
+        for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
+            GamepadSearchCandidates(&search, child);
+    };
+    searchScope();
+    if (!search.best && (flickDir == FLICK_UP || flickDir == FLICK_DOWN)) {  // to another row, but not out of this one
+        search.isAside = true;
+        searchScope();
+    }
     return search.best;
 }

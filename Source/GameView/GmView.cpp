@@ -68,6 +68,7 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
 }
 
 void OnDestroy() {
+    if (g_gmView.Has(GM_VIEW_FLAG_FREE_POINTER)) FrameGamepadToggleOverride();
     ProximityClear();
     GmViewCloseScene();
     GmViewCloseRender();

@@ -37,6 +37,7 @@ enum EGmViewFlag : u32 {
     GM_VIEW_FLAG_AWAITS_CINEMATIC = 0x40000,  // the world isn't drawn before it begins
     GM_VIEW_FLAG_WORLD_MAP = 0x80000,         // it covers everything
     GM_VIEW_FLAG_ALL_NAMES = 0x100000,
+    GM_VIEW_FLAG_FREE_POINTER = 0x200000,  // of the gamepad; it ends with the view
 };
 
 enum EGmViewTimer : u32 { GM_VIEW_TIMER_ERROR_TEXT = 0, GM_VIEW_TIMER_WORLD_MAP = 1 };

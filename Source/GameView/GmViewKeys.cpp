@@ -185,6 +185,13 @@ void CycleWeapons(FrameId view, bool isForward) {
     GmViewSend(view, CONTROL_WEAPON_BAR, GM_WEAPON_BAR_MSG_CYCLE, isForward);
 }
 
+// ---- The gamepad's pointer ----
+
+void OnVirtualPointer(const KeyPress&) {
+    g_gmView.flags ^= GM_VIEW_FLAG_FREE_POINTER;
+    FrameGamepadToggleOverride();
+}
+
 constexpr KeyCommand s_commands[] = {
     // Windows
     {CONST_KEY_CLOSE_ALL, EVERYBODY, [](const KeyPress& key) { DialogCloseAll(key.view, false); }},
@@ -240,7 +247,7 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_SHOW_TARGET_NAMES, EVERYBODY, InvertNames<GM_VIEW_FLAG_TARGET_NAMES, PREF_FLAG_SHOW_TARGET_NAMES>, 1,
      [] { GmViewOnFlagPref(PREF_FLAG_SHOW_TARGET_NAMES); }},
     {CONST_KEY_LABELS, EVERYBODY, OnAllNames},
-    {CONST_KEY_VIRTUAL_POINTER, EVERYBODY, [](const KeyPress&) { FrameGamepadToggleOverride(); }},
+    {CONST_KEY_VIRTUAL_POINTER, EVERYBODY, OnVirtualPointer},
 
     // Heroes and pets
     {CONST_KEY_COMMAND_HENCHMEN, EVERYBODY, GmViewHeroCommandKey<0>, 1 + FIRST_HEROES},

@@ -89,6 +89,20 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              }
          },
          "a.hover- b.hover+ b.hover- cards.hover+"},
+        {"to another row, though nothing lies straight above or below",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             FrameSetGamepadFlags(s.Add("options", "root", {400, 20, 450, 40}), FRAME_GAMEPAD_CANDIDATE, 0);
+             GamepadMovePointer({325, 125});
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             for (const u32 direction : {RIGHT, DOWN, UP}) {
+                 Pad(s).Press(direction);
+                 s.Tick();
+             }
+         },
+         "c.hover- options.hover+ options.hover- c.hover+"},
         {"from a picture in a small control to the next",
          [](CFrameScene& s) {
              SmallButtons(s);

@@ -5,6 +5,7 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Mission/MsCli.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Text/ConstFile.h"
@@ -158,6 +159,18 @@ TEST_F(GamepadDeathTest, WalksBesideTheWindowThatWasLeftOpen) {
               EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_INVENTORY));
           }),
           Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); })});
+}
+
+TEST_F(GamepadDeathTest, LeavesTheFreePointerBehindOnAnotherMap) {
+    constexpr u32 LANDING = 0;
+    const auto hasPointer = [] { return FrameIsShown(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER)); };
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_BACK), Until("the pointer is there", hasPointer), Do([] {
+              const UiMsgDistrict landing{LANDING, 0, 0, 0};
+              FrameBroadcastMsg(UI_MSG_TRAVEL, &landing);
+          }),
+          Until("she is there", [] { return MissionCliGetMapId() == LANDING && CInGame::IsInGame(); }),
+          Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); }),
+          Do([=] { EXPECT_FALSE(hasPointer()); })});
 }
 
 TEST_F(GamepadDeathTest, GoesToTheFirstAnswerOfATalk) {

@@ -93,6 +93,7 @@ FrameId AddLink(FrameId parentId, i32 code, FrameMsgProc proc, FrameParam create
     const FrameId id = FrameCreate(parentId, 0, code, proc, createParam, name);
     CtlTextBtnSetColor(id, &ACT_COLOR_LINK);
     CtlTextBtnSetHoverColor(id, &ACT_COLOR_LINK_HOVERED);
+    FrameSetGamepadFlags(id, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
     FrameSubclass(id, UiArtCornerMarkerProc);
     return id;
 }

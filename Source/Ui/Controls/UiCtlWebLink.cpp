@@ -42,6 +42,7 @@ class CUiCtlWebLink : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_buttonId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, CtlTextBtnProc, TextEncodeId(TEXT_UNKNOWN));
+        FrameSetGamepadFlags(m_buttonId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         SetPage(URL_ID_HOME, {});
     }
 

@@ -17,6 +17,7 @@ class CEntry : public CUiCtl {
         FrameSetTextStyle(m_titleId, TEXT_STYLE_BOOK_BODY);
         CtlTextBtnSetColor(m_titleId, &COLOR);
         CtlTextBtnSetHoverColor(m_titleId, &HOVER_COLOR);
+        FrameSetGamepadFlags(m_titleId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         m_leaderId = FrameCreate(m_frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_LEADER, BkTextSmallProc,
                                  TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, DOTS}}));
         m_numberId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NUMBER, BkTextSmallProc);

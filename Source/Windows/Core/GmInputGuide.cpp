@@ -40,10 +40,13 @@ constexpr i32 ROWS = 7;
 constexpr Size2f ROW_SIZE{175, 45};
 constexpr f32 ICON = 32, TEXT_INDENT = 41;
 
-const InputGuideRow* GmInputGuideLookup(i32 index, u32 layout) {
+// While the gamepad has a pointer, the cross moves that.
+const InputGuideRow* GmInputGuideLookup(i32 index, u32 layout, bool hasPointer) {
     const bool isModified = FrameGamepadIsModifierActive(1) || FrameGamepadIsModifierActive(2);
     for (const InputGuideRow& row : INPUT_GUIDE_ROWS) {
-        const bool isOffered = row.modifier ? FrameGamepadIsModifierActive(row.modifier) : !isModified;
+        const bool isOfCross = row.button == OS_PAD_LEFT || row.button == OS_PAD_RIGHT;
+        const bool isOffered =
+            row.modifier ? FrameGamepadIsModifierActive(row.modifier) : !isModified && !(hasPointer && isOfCross);
         if (row.layouts >> layout & 1 && isOffered && !index--) return &row;
     }
     return nullptr;
@@ -54,6 +57,11 @@ class CGmInputGuide : public CUiCtl {
     void SetLayout(u32 layout) {
         ASSERT(layout <= INPUT_GUIDE_LAYOUT_WORLD_MAP);
         m_layout = layout;
+        Rebuild();
+    }
+
+    void OnPointer(u32 isLive) {
+        m_hasPointer = isLive;
         Rebuild();
     }
 
@@ -68,7 +76,7 @@ class CGmInputGuide : public CUiCtl {
     }
 
     const InputGuideRow* GetRow(i32 index) const {
-        return index < ROWS && FrameIsGamepadActive() ? GmInputGuideLookup(index, m_layout) : nullptr;
+        return index < ROWS && FrameIsGamepadActive() ? GmInputGuideLookup(index, m_layout, m_hasPointer) : nullptr;
     }
 
     static f32 GetBottom(i32 index, Size2f size) { return size.height - static_cast<f32>(index + 1) * ROW_SIZE.height; }
@@ -107,11 +115,13 @@ class CGmInputGuide : public CUiCtl {
 
     u32 m_layout = INPUT_GUIDE_LAYOUT_OUTPOST;
     bool m_isLeft = true;
+    bool m_hasPointer = false;
 
 public:
     static constexpr u32 STYLES = FRAME_STYLE_POPUP;
     static constexpr UiHandler HANDLERS[] = {UiOn<INPUT_GUIDE_MSG_SET_LAYOUT, &CGmInputGuide::SetLayout>(),
                                              UiOn<FRAME_MSG_GAMEPAD_MODE, &CGmInputGuide::Rebuild>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_POINTER, &CGmInputGuide::OnPointer>(),
                                              UiOn<FRAME_MSG_GAMEPAD_BINDINGS, &CGmInputGuide::Rebuild>(),
                                              UiOn<FRAME_MSG_GAMEPAD_MODIFIER, &CGmInputGuide::Rebuild>()};
 };

@@ -123,6 +123,7 @@ const char16_t* GmProfessionLevelText(const GmProfessionLevel& character) {
     const bool hasLevel = character.level != GmProfessionLevel::NO_LEVEL;
     if (!isOne(character.primary) && !isOne(character.secondary))
         return hasLevel ? TextEncodeIdArgs(TEXT_LEVEL, {{TEXT_NUM1, character.level}}) : TextEncodeId(TEXT_EMPTY);
+    if (!hasLevel && !isOne(character.secondary)) return abbreviate(character.primary);
     const char16_t* const level = hasLevel ? HudNumberText(character.level) : TextEncodeId(TEXT_EMPTY);
     return TextEncodeIdArgs(isOne(character.secondary) ? TEXT_TWO_PROFESSIONS : TEXT_ONE_PROFESSION,
                             {{TEXT_CODED1, abbreviate(character.primary)},
