@@ -87,6 +87,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         constexpr DollControl STILL{false, false, DOLL_FOCUS_MODES};
         FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &STILL);
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         SetTint(true);
     }
     void SetSelected(bool isSelected) {
