@@ -77,7 +77,8 @@ void AddHouse(CProp* prop, const House& house) {
                           1);
         }
     }
-    prop->Block({-x - 5, -y - 5}, {x + 5, y + 5}, wall);
+    constexpr f32 ROOM = 31;  // nearer, his camera would see beams and window frames from inside
+    prop->Block({-x - 5, -y - 5}, {x + 5, y + 5}, wall, 0, ROOM);
 }
 
 void PackHouse() {

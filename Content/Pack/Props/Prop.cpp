@@ -231,9 +231,10 @@ void CProp::Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool
     model.pathPoints.push_back({DECK, MODEL_FLAG_COLLISION_SINGLE, 0, 0, {0, (from + to) / 2, 0}});
 }
 
-void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
+void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn, f32 room) {
     const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
-    const Coord2f corners[] = {{from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}};
+    const Coord2f least = from - Coord2f{room, room}, most = to + Coord2f{room, room};
+    const Coord2f corners[] = {least, {most.x, least.y}, most, {least.x, most.y}};
     for (u32 i = 0; i <= 4; ++i) {  // the outline ends where it began
         const Coord2f at = right * corners[i % 4].x + front * corners[i % 4].y;
         model.pathPoints.push_back({0, i == 4 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});

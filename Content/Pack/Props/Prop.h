@@ -55,7 +55,8 @@ public:
     void Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
                const Coord3f& heart);
 
-    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);            // nobody walks or looks through here
+    // Nobody walks or looks through here, or comes nearer than `room`.
+    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0, f32 room = 0);
     void Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn = 0);  // only looks end here: a roof
     void Gable(Coord2f half, f32 eaves, f32 ridge);                            // such a one with its ridge along x
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
