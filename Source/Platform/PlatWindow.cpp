@@ -29,6 +29,7 @@ struct PlatWindow {
     SDL_Window* sdl;
     PlatWindowProc proc;
     void* owner;
+    bool isDialog;
     EPlatWindowStyle style = PLAT_WINDOW_FRAMED;
     bool isPaintPosted = false;
     u32 timerPeriod = 0;
@@ -141,6 +142,12 @@ PlatWindow* FindWindow(u32 sdlId) {
     return nullptr;
 }
 
+// The window that hears of keys and the mouse. Below a dialog none does.
+PlatWindow* FindListener(u32 sdlId) {
+    PlatWindow* const window = FindWindow(sdlId);
+    return window && window != s_windows.back() && s_windows.back()->isDialog ? nullptr : window;
+}
+
 // ---- SDL's events become messages ----
 
 void OnFocus(PlatWindow* window, bool hasIt) {
@@ -228,7 +235,8 @@ void OnMouseButton(PlatWindow* window, const SDL_MouseButtonEvent& event) {
         s_buttons &= ~(1u << button);
     SDL_CaptureMouse(s_buttons ? SDL_TRUE : SDL_FALSE);  // so that a drag may leave the window
     const u32 downMessage = event.clicks && event.clicks % 2 == 0 ? PLAT_MSG_MOUSEDOUBLE : PLAT_MSG_MOUSEDOWN;
-    PlatWindowPost(window, isDown ? downMessage : PLAT_MSG_MOUSEUP, button, PlatMakePoint(event.x, event.y));
+    if (window)
+        PlatWindowPost(window, isDown ? downMessage : PLAT_MSG_MOUSEUP, button, PlatMakePoint(event.x, event.y));
 }
 
 void OnMouseWheel(PlatWindow* window, const SDL_MouseWheelEvent& event) {
@@ -273,10 +281,10 @@ void OnEvent(const SDL_Event& event) {
             break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
-            if (PlatWindow* window = FindWindow(event.key.windowID)) OnKey(window, event.key);
+            if (PlatWindow* window = FindListener(event.key.windowID)) OnKey(window, event.key);
             break;
         case SDL_TEXTINPUT:
-            if (PlatWindow* window = FindWindow(event.text.windowID))
+            if (PlatWindow* window = FindListener(event.text.windowID))
                 PlatImeOnText(window, event.text.text, IsSystemKey());
             break;
         case SDL_TEXTEDITING:
@@ -289,7 +297,7 @@ void OnEvent(const SDL_Event& event) {
             SDL_free(event.editExt.text);
             break;
         case SDL_MOUSEMOTION:
-            if (PlatWindow* window = FindWindow(event.motion.windowID)) {
+            if (PlatWindow* window = FindListener(event.motion.windowID)) {
                 const SDL_MouseMotionEvent& motion = event.motion;
                 if (s_captured)
                     PlatWindowPost(window, PLAT_MSG_MOUSEDELTA, 0, PlatMakePoint(motion.xrel, motion.yrel));
@@ -299,10 +307,10 @@ void OnEvent(const SDL_Event& event) {
             break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
-            if (PlatWindow* window = FindWindow(event.button.windowID)) OnMouseButton(window, event.button);
+            OnMouseButton(FindListener(event.button.windowID), event.button);
             break;
         case SDL_MOUSEWHEEL:
-            if (PlatWindow* window = FindWindow(event.wheel.windowID)) OnMouseWheel(window, event.wheel);
+            if (PlatWindow* window = FindListener(event.wheel.windowID)) OnMouseWheel(window, event.wheel);
             break;
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
@@ -345,14 +353,15 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
     }
     Rect4i client = params.client;
     if (!client.Width() || !client.Height()) client = PlatDisplayGetWorkRect(nullptr);
-    const u32 flags = SDL_WINDOW_HIDDEN | (params.isResizable ? SDL_WINDOW_RESIZABLE : 0);
+    const u32 flags = SDL_WINDOW_HIDDEN | (params.isDialog ? 0 : SDL_WINDOW_RESIZABLE);
     SDL_Window* sdl = SDL_CreateWindow(PlatToUtf8(params.title).c_str(), client.left, client.top, client.Width(),
                                        client.Height(), flags);
     if (!sdl) {
         if (isFirst) CloseDisplay();
         return nullptr;
     }
-    PlatWindow* window = new PlatWindow{sdl, params.proc, params.owner};
+    PlatWindow* window = new PlatWindow{sdl, params.proc, params.owner, params.isDialog};
+    if (params.isDialog && !isFirst) SDL_SetWindowModalFor(sdl, s_windows.back()->sdl);
     if (const PlatNativeWindow native = PlatWindowGetNative(window); native.display) {
         std::string name = params.className;
         XClassHint hint{program_invocation_short_name, name.data()};  // by the first the desktop knows whose it is

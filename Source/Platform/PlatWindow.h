@@ -79,7 +79,7 @@ struct PlatWindowParams {
     const char16_t* title = u"";
     const char* className = "Halcyra";
     Rect4i client = {};  // where; empty: the whole work area
-    bool isResizable = true;
+    bool isDialog = false;  // of a fixed size, before the other windows, which hear no input until it is gone
     bool needsDisplay = false;
     PlatWindowProc proc = nullptr;
     void* owner = nullptr;

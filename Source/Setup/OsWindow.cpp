@@ -62,7 +62,7 @@ COsWindow::COsWindow(const char16_t* title, Coord2u designSize) : m_designSize(d
     m_window = PlatWindowCreate({.title = title,
                                  .className = CLASS_NAME,
                                  .client = PlaceOnScreen(),
-                                 .isResizable = false,
+                                 .isDialog = true,
                                  .needsDisplay = true,
                                  .proc = Procedure,
                                  .owner = this});

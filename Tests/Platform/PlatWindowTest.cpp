@@ -96,6 +96,19 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     EXPECT_EQ(PlatPointX(PlatMakePoint(-3, 40)), -3);
     EXPECT_EQ(PlatKeyFromScan(0x10), u32{'Q'});
 
+    // Below a dialog it hears nothing.
+    PlatWindow* const dialog = PlatWindowCreate({.client = {0, 0, 90, 60}, .isDialog = true, .proc = Proc});
+    PlatWindowShow(dialog, true);
+    PumpAll();
+    s_messages.clear();
+    SDL_PushEvent(&click);
+    PumpAll();
+    EXPECT_FALSE(HasMessage({PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)}));
+    PlatWindowDestroy(dialog);
+    SDL_PushEvent(&click);
+    PumpAll();
+    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)}));
+
     s_messages.clear();
     PlatWindowPost(window, PLAT_MSG_CLOSE, 0, 0);  // the default handling destroys it
     PumpAll();
