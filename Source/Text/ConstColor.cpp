@@ -105,7 +105,7 @@ constexpr ConstColorEntry s_dyes[ITEM_COLORS] = {
     {128, 64, 53, 45, 100},   // green
     {128, 64, 189, 38, 121},  // violet
     {128, 64, 250, 81, 98},   // red
-    {128, 64, 20, 86, 162},   // yellow
+    {128, 64, 26, 86, 162},   // yellow
     {128, 64, 9, 36, 96},     // brown
     {128, 64, 7, 89, 130},    // orange
     {128, 64, 19, 8, 234},    // silver

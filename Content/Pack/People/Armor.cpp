@@ -30,10 +30,12 @@ Cloth Wool(const PartPoint& point, f32 light = 0) {
     const f32 folds = Noise(std::atan2(std::fabs(p.x), p.y) * 6 + 9, p.z * 0.16f + 4, 400) - 0.5f;
     return {Shaded(INK_CLOTH, point, 0.42f * folds + 0.28f * Weave(p, 2.4f, 402) + light), 1};
 }
-Cloth Leather(const PartPoint& point, f32 light = 0) {
-    const Ink ink = Mix(INK_WOOD, INK_EARTH, 0.45f);
+// A dye turns the colour that is there, so what takes one has that of the wool: else the same dye looks different on
+// it.
+Cloth Leather(const PartPoint& point, f32 light = 0, bool isDyed = false) {
+    const Ink ink = isDyed ? Mix(INK_CLOTH, {0, 0, 0}, 0.25f) : Mix(INK_WOOD, INK_EARTH, 0.45f);
     return {Shaded(ink, point, 0.5f * Weave(point.position, 0.7f, 410) + 0.2f * Weave(point.position, 4, 412) + light),
-            0};
+            isDyed ? 1.0f : 0.0f};
 }
 Cloth Metal(const PartPoint& point, f32 light = 0) {
     // Polished once: it has the sky above and the ground below.
@@ -50,7 +52,7 @@ Cloth Linen(const PartPoint& point) {  // cooler than any skin
     return {Shaded(Mix(INK_HORIZON, INK_SHADE, 0.35f), point, 0.4f * Weave(point.position, 1.2f, 440)), 0};
 }
 Cloth Trousers(const PartPoint& point) {
-    const Ink ink = Mix(INK_EARTH, {0, 0, 0}, 0.25f);  // with a colour that a dye can turn
+    const Ink ink = Mix(INK_CLOTH, {0, 0, 0}, 0.4f);
     return {Shaded(ink, point, 0.4f * Weave(point.position, 1.1f, 450)), 1};
 }
 Cloth Dyed(Cloth cloth) {
@@ -230,27 +232,25 @@ Piece MakeLegs(const CFigure& figure, u32 suit) {
 
 Piece MakeFeet(const CFigure& figure, u32 suit) {
     const f32 top = s_cuts[suit].boots;
-    return {6,
-            [&figure, suit, top](const Coord3f& p) {
-                const f32 body = figure.Body(p);
-                const f32 cuff = std::max(body - 0.85f, std::fabs(p.z - top + 1) - 0.8f);
-                const f32 sole = std::max(body - 0.55f, p.z - 0.7f);
-                return std::min({body - (suit == SUIT_IRON ? 0.6f : 0.42f), cuff, sole});
-            },
-            {MakeFootSheet(figure, {PART_CLOTH, {0, 0, 128, 128}, 14, 16}, top)},
-            [suit, top](const PartPoint& point) {
-                const Coord3f& p = point.position;
-                if (p.z < 0.75f) return Leather(point, -0.7f);
-                const bool isCuff = p.z > top - 1.9f;
-                if (suit == SUIT_IRON && !isCuff && p.z > 2.6f && p.y > -1.6f)
-                    return Metal(point, -0.6f * Edge(std::fmod(p.z, 3.4f), 0, 3.4f));
-                if (suit == SUIT_FEAST) return isCuff ? Gold(point) : Wool(point);
-                const f32 lace =
-                    p.y > 0 ? Edge(std::fmod(p.z, 1.5f), 0, 1.5f) * Smooth(1.1f, 0.5f, std::fabs(p.x - 4)) : 0;
-                const Cloth leather =
-                    Leather(point, (isCuff ? 0.3f : 0.0f) - 0.5f * lace - 0.5f * Edge(p.z, top - 1.9f, 0.8f));
-                return isCuff ? leather : Dyed(leather);
-            }};
+    return {
+        6,
+        [&figure, suit, top](const Coord3f& p) {
+            const f32 body = figure.Body(p);
+            const f32 cuff = std::max(body - 0.85f, std::fabs(p.z - top + 1) - 0.8f);
+            const f32 sole = std::max(body - 0.55f, p.z - 0.7f);
+            return std::min({body - (suit == SUIT_IRON ? 0.6f : 0.42f), cuff, sole});
+        },
+        {MakeFootSheet(figure, {PART_CLOTH, {0, 0, 128, 128}, 14, 16}, top)},
+        [suit, top](const PartPoint& point) {
+            const Coord3f& p = point.position;
+            if (p.z < 0.75f) return Leather(point, -0.7f);
+            const bool isCuff = p.z > top - 1.9f;
+            if (suit == SUIT_IRON && !isCuff && p.z > 2.6f && p.y > -1.6f)
+                return Metal(point, -0.6f * Edge(std::fmod(p.z, 3.4f), 0, 3.4f));
+            if (suit == SUIT_FEAST) return isCuff ? Gold(point) : Wool(point);
+            const f32 lace = p.y > 0 ? Edge(std::fmod(p.z, 1.5f), 0, 1.5f) * Smooth(1.1f, 0.5f, std::fabs(p.x - 4)) : 0;
+            return Leather(point, (isCuff ? 0.3f : 0.0f) - 0.5f * lace - 0.5f * Edge(p.z, top - 1.9f, 0.8f), !isCuff);
+        }};
 }
 
 Piece MakeHands(const CFigure& figure, u32 suit) {
@@ -269,7 +269,7 @@ Piece MakeHands(const CFigure& figure, u32 suit) {
                 if (suit == SUIT_FEAST) return Dyed(Linen(point));
                 if (suit == SUIT_IRON && length < wrist + 3.4f)
                     return Metal(point, -0.5f * Edge(std::fmod(length, 1.9f), 0, 1.9f));
-                return Dyed(Leather(point, -0.5f * fingers - 0.5f * Edge(length, wrist - 3.9f, wrist)));
+                return Leather(point, -0.5f * fingers - 0.5f * Edge(length, wrist - 3.9f, wrist), true);
             }};
 }
 
@@ -322,7 +322,7 @@ Piece MakeHead(const CFigure& figure, u32 suit) {
             const Coord3f& p = point.position;
             const f32 gem = p.y > 0 ? Smooth(0.62f, 0.5f, std::hypot(p.x, p.z - 70.7f)) : 0;
             if (suit == SUIT_CLOTH)
-                return gem > 0.5f ? Metal(point, 0.3f) : Dyed(Leather(point, -0.6f * Edge(point.along, 0.15f, 0.85f)));
+                return gem > 0.5f ? Metal(point, 0.3f) : Leather(point, -0.6f * Edge(point.along, 0.15f, 0.85f), true);
             Cloth gold = Gold(point, 0.25f);
             return gem > 0.5f ? Cloth{CCanvas::Light(INK_CLOTH, 0.9f * (p.z - 70.6f)), 1} : gold;
         }};
