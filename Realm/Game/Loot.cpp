@@ -110,7 +110,8 @@ void PlaceChest(CZone& zone) {
     if (zone.map.treasure.kind) GadgetPlace(zone, CHEST, zone.map.chest).item = MakeItem(zone.map.treasure, 1);
 }
 
-// Players take turns by lot.
+const TState<u32> s_turns;  // of zones: players take turns
+
 void Leave(Agent& foe, Agent&) {
     constexpr f32 FURTHER_CHANCE = 0.35f;
     if (!foe.person) return;
@@ -118,7 +119,7 @@ void Leave(Agent& foe, Agent&) {
     const std::vector<Player*> players = FightGetVictors(foe);
     for (const Stack& stack : foe.person->goods) {
         if (players.empty() || (&stack != &foe.person->goods.front() && zone.Roll() >= FURTHER_CHANCE)) continue;
-        const Player& owner = *players[static_cast<u32>(zone.Roll() * static_cast<f32>(players.size()))];
+        const Player& owner = *players[s_turns[zone]++ % players.size()];
         Drop(foe, MakeItem(stack, owner.sheet.build.primary), players.size() > 1 ? owner.agent->id : 0);
     }
 }
