@@ -44,5 +44,5 @@ private:
     void AwaitPlayers();
 
     u32 m_lastStep = ExeTimeGetMs();  // the world is as old as the realm, not as the machine
-    u32 m_lastSave = 0;
+    u32 m_lastSave = m_lastStep;
 };

@@ -79,10 +79,14 @@ u32 GetFavourEarned(const Player& player) {
     return s_favour.Get(player.sheet.notes, player.sheet.favour);
 }
 
-void Refill(Agent& agent) {
+void Refill(Agent& agent, bool heals = true) {
+    Vital before[VITALS];
+    std::ranges::copy(agent.vitals, before);
     BuildFillVitals(agent);
-    for (u32 vital = 0; vital < VITALS; ++vital)
+    for (u32 vital = 0; vital < VITALS; ++vital) {
+        if (!heals) agent.vitals[vital].value = std::min(before[vital].value, agent.vitals[vital].most);
         FightTellVital(agent, vital);
+    }
 }
 
 // What a skill still waits for goes with it to its new place.
@@ -114,7 +118,7 @@ void Edit(Player& player, u32 agentId, const Change& change, bool isForEverywher
     } else {
         Rearrange(*agent, changed.bar);
         build = changed;
-        if (isOutpost) Refill(*agent);  // out there it would heal
+        Refill(*agent, isOutpost);
     }
 }
 
@@ -310,6 +314,7 @@ void BuildGainExperience(Player& player, u32 experience) {
     player.session->Say(CharMsgPointsTotal{.agentId = agent.id, .points = GetPointsTotal(agent)});
     player.session->Say(CharMsgPointsFree{.agentId = agent.id, .points = GetPointsFree(agent)});
     TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
+    CompanionsTellRoster(player);
     PartyUpdateListing(*player.party);
 }
 

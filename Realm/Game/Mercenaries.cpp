@@ -126,5 +126,8 @@ void MercenariesArrive(Player& player) {
 }
 
 const std::list<Person>& MercenariesOf(const Player& player) {
-    return s_mercenaries[player];
+    std::list<Person>& mercenaries = s_mercenaries[player];
+    const auto own = std::ranges::find(mercenaries, player.character, &Person::plainName);
+    if (own != mercenaries.end()) *own = Describe(player, player.character, player.sheet);  // as he is by now
+    return mercenaries;
 }
