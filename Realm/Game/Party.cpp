@@ -441,9 +441,6 @@ void PartyExit(Player& player) {
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);
-    // Whoever travels on belongs to another party, though a match goes by those who have begun it.
-    Party& party = *player.party;
-    if (player.isLeaving && !party.match && !party.players.empty()) std::erase(party.members, player.account);
 }
 
 bool PartyIsLeader(const Player& player) {

@@ -10,7 +10,7 @@
 constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {
-    std::erase_if(m_players, [&](const auto& p) { return p->account == &account && !p->session; });
+    EraseIf([&](const Player& p) { return p.account == &account && !p.session; });
     return *m_players.emplace_back(new Player{.account = &account,
                                               .character = character,
                                               .mapId = mapId,
@@ -40,16 +40,31 @@ void CPlayers::Remove(const Account& account) {
 }
 
 void CPlayers::RemoveOthers(const Account& account, const Player* kept, u32 reason) {
-    std::erase_if(m_players, [&](const auto& p) {
-        if (p->account != &account || p.get() == kept) return false;
-        if (p->session) p->session->Leave(reason);
+    EraseIf([&](const Player& p) {
+        if (p.account != &account || &p == kept) return false;
+        if (p.session) p.session->Leave(reason);
         return true;
     });
 }
 
 void CPlayers::RemoveGone() {
     const u32 now = ExeTimeGetMs();
-    std::erase_if(m_players, [now](const auto& p) { return !p->session && now - p->goneSince > KEEP_MS; });
+    EraseIf([now](const Player& p) { return !p.session && now - p.goneSince > KEEP_MS; });
+}
+
+// Whoever plays no more, or plays on without his party, belongs to it no more. Only a match goes by those who have begun
+// it.
+template <class Condition>
+void CPlayers::EraseIf(const Condition& condition) {
+    std::erase_if(m_players, [&](const auto& player) {
+        if (!condition(*player)) return false;
+        const auto isAlsoHe = [&](const auto& other) {
+            return other && other != player && other->account == player->account && other->party == player->party;
+        };
+        Party& party = *player->party;
+        if (!party.match && std::ranges::none_of(m_players, isAlsoHe)) std::erase(party.members, player->account);
+        return true;
+    });
 }
 
 bool CPlayers::Keep(Player& player) {

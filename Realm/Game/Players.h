@@ -116,6 +116,8 @@ public:
 
 private:
     void RemoveOthers(const Account& account, const Player* kept, u32 reason);
+    template <class Condition>
+    void EraseIf(const Condition& condition);
 
     std::vector<std::unique_ptr<Player>> m_players;
 };
