@@ -183,7 +183,7 @@ void OnMoveTo(Player& player, const CharAskMoveTo& wish) {
 
 void OnStop(Player& player, const CharAskStop& wish) {
     Agent& agent = *player.agent;
-    if (agent.errand.target) return;  // the realm leads it by now
+    if (agent.errand.target && agent.walk.kind) return;  // the realm leads it by now
     const Coord2f point{wish.point[0], wish.point[1]};
     const f32 apart = GetDistance(point, agent.point);
     if (!GetGround(agent).IsNearlyOpen(point) || (apart > agent.credit && !CouldWalk(agent, point)))
