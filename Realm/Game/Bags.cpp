@@ -222,9 +222,9 @@ void OnExchangeBags(Player& player, const ItemCmdExchangeBags& wish) {
 void OnDye(Player& player, const ItemCmdDye& wish) {
     constexpr u32 DYE_BITS = 4;
     Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> place = ItemsReach(player, wish.itemId);
-    if (!place) return;
-    Item& item = *inventory.At(*place);
+    Item* const dyed = ItemsReachAny(player, wish.itemId);
+    if (!dyed) return;
+    Item& item = *dyed;
     const std::span dyes(wish.dyeItemIds, wish.dyeCount);
     if (item.kind.fileId || item.kind.flags & ITEM_FLAG_NO_DYE || dyes.empty()) return Refuse(player, TEXT_CANNOT_USE);
     u32 color = 0;
@@ -239,7 +239,7 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
     for (const u32 dyeId : dyes)
         ItemsDestroy(player, *inventory.Find(dyeId), 1);
     item.color = color;
-    ItemsRenew(player, *place);
+    ItemsRenew(player, item);
 }
 
 void OnUse(Player& player, const ItemCmdUse& wish) {

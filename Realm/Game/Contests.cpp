@@ -1,4 +1,7 @@
 #include "Realm/Game/Contests.h"
+
+#include <numeric>
+
 #include "Base/Str.h"
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Cup.h"
@@ -58,6 +61,14 @@ void OnFeatList(Player& player, const MissionCmdFeatList& wish) {
 constexpr u32 INSTANCE = 1;  // they are too small for more
 constexpr u32 VERSION = 1;   // of results that don't change any more
 
+// The parties as they are listed: who has won most is first.
+std::vector<i32> GetPlaces(const std::vector<Tournament::Party>& parties) {
+    std::vector<i32> places(parties.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::ranges::stable_sort(places, std::greater(), [&](i32 party) { return parties[party].won; });
+    return places;
+}
+
 void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish) {
     const std::vector<Tournament>& tournaments = player.zone->realm.world.tournaments;
     const auto tournament = std::ranges::find(tournaments, wish.tournamentId, &Tournament::number);
@@ -68,13 +79,17 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
         .tournamentId = wish.tournamentId, .instance = INSTANCE, .version = version, .step = MISSION_TABLE_BEGIN};
     if (wish.version != version) {
         player.session->Say(parties);
+        const std::vector<Tournament::Party>& all = (cup ? cup->tournament : *tournament).parties;
+        const std::vector<i32> places = GetPlaces(all);
         u32 place = 0;
-        for (const Tournament::Party& party : (cup ? cup->tournament : *tournament).parties) {
+        for (const i32 index : places) {
+            const Tournament::Party& party = all[index];
             constexpr u32 THOUSAND = 1000;
             MissionMsgTournamentParty told{};
             told.tournamentId = wish.tournamentId;
             told.instance = INSTANCE;
-            told.opponent = party.opponent;
+            const auto opponent = std::ranges::find(places, party.opponent);
+            told.opponent = opponent == places.end() ? -1 : static_cast<i32>(opponent - places.begin());
             const u32 scores[] = {
                 party.won, party.lost, party.drawn, 0, party.points % THOUSAND, party.points / THOUSAND};
             std::ranges::copy(scores, told.scores[0]);

@@ -184,6 +184,14 @@ std::optional<Place> ItemsReach(Player& player, u32 itemId) {
     return {};
 }
 
+Item* ItemsReachAny(Player& player, u32 itemId) {
+    for (const auto& [hero, hands] : player.sheet.heroHands)
+        for (const ItemPtr& item : hands)
+            if (item && item->id == itemId) return item.get();
+    const std::optional<Place> place = ItemsReach(player, itemId);
+    return place ? player.sheet.inventory.At(*place).get() : nullptr;
+}
+
 void ItemsGive(Player& player, ItemPtr item) {
     Inventory& inventory = player.sheet.inventory;
     for (const Place& place : inventory.GetPlaces()) {
@@ -301,10 +309,10 @@ ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item) 
     return std::exchange(player.sheet.heroHands.at(hero.person->hero)[hand], std::move(item));
 }
 
-void ItemsRenew(Player& player, const Place& place) {
-    const Item& item = *player.sheet.inventory.At(place);
+void ItemsRenew(Player& player, const Item& item) {
+    const std::optional<Place> place = player.sheet.inventory.Find(item.id);  // none: a hero holds it
     for (const Player* const other : player.zone->GetAudience())
-        if (other == &player || place.IsWorn()) ItemDescribe(*other->session, item);
+        if (other == &player || !place || place->IsWorn()) ItemDescribe(*other->session, item);
 }
 
 void ItemsSettle(Player& player) {

@@ -20,6 +20,7 @@ u32 ItemGetPvpUpgradeText(u32 upgrade);           // its name; the next string d
 
 // Where his item lies, if he can get at it: the storage is in outposts only. Else he gets a refusal.
 std::optional<Place> ItemsReach(Player& player, u32 itemId);
+Item* ItemsReachAny(Player& player, u32 itemId);  // also what his heroes hold; null: he has been refused
 
 // These have been checked by the caller.
 void ItemsGive(Player& player, ItemPtr item);  // onto stacks, into a free cell, or else it waits in the next outpost
@@ -38,5 +39,5 @@ ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item);
 // After changes that were made by hand.
 void ItemsTellInventory(Player& player);
 void ItemsTellBag(Player& player, u32 slot);
-void ItemsRenew(Player& player, const Place& place);  // for whoever sees the item there
-void ItemsSettle(Player& player);                     // weapon sets, and what the others see him wear
+void ItemsRenew(Player& player, const Item& item);  // for whoever sees it
+void ItemsSettle(Player& player);                   // weapon sets, and what the others see him wear

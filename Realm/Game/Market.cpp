@@ -29,7 +29,7 @@ u32 Fit(Player& player, const Deal& deal) {
     if (player.sheet.inventory.gold < FITTING_PRICE) return TEXT_NO_GOLD;
     item.owner = player.character;
     ItemsAddGold(player, -static_cast<i32>(FITTING_PRICE));
-    ItemsRenew(player, *place);
+    ItemsRenew(player, item);
     return 0;
 }
 

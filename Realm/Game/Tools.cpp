@@ -10,12 +10,13 @@ namespace {
 // Nothing breaks until the client confirms it, which asks the player about what is valuable.
 void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
     const std::optional<Place> tool = ItemsReach(player, wish.toolItemId);
-    const std::optional<Place> place = tool ? ItemsReach(player, wish.targetItemId) : std::nullopt;
-    if (!place) return;
-    if (!place->IsCarried()) return Refuse(player, TEXT_CANNOT_USE);
+    const Item* const target = tool ? ItemsReachAny(player, wish.targetItemId) : nullptr;
+    if (!target) return;
+    const std::optional<Place> place = player.sheet.inventory.Find(target->id);
+    if (!place || !place->IsCarried()) return Refuse(player, TEXT_CANNOT_USE);
     player.toolId = wish.toolItemId;
     player.salvagedId = wish.targetItemId;
-    const ItemPtr& component = player.sheet.inventory.At(*place)->component;
+    const ItemPtr& component = target->component;
     player.session->Say(ItemMsgSalvage{.namedItem = wish.targetItemId,
                                        .components = {component ? component->id : 0},
                                        .salvagedItem = wish.targetItemId,
@@ -78,7 +79,7 @@ void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
     if (!free) return Refuse(player, TEXT_BAGS_FULL);
     ItemsPut(player, *free, std::move(item.component));
     ItemsDestroy(player, salvage->tool, 1);
-    if (player.zone->Roll() >= CHANCE_TO_BREAK) return ItemsRenew(player, salvage->place);
+    if (player.zone->Roll() >= CHANCE_TO_BREAK) return ItemsRenew(player, item);
     TellPlayer(player, CText(TEXT_BROKEN, {{TEXT_CODED1, ItemGetName(item.kind).Get()}}));
     ItemsDestroy(player, salvage->place, 1);
 }
@@ -88,50 +89,45 @@ void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
 void OnUseOn(Player& player, const ItemCmdUseOn& wish) {
     constexpr u32 TOOL_WHETSTONE = 4, BLADES[] = {2, 27, 32, 35}, TEXT_SHARP_ALREADY = 62029;  // axe to scythe
     const std::optional<Place> stone = ItemsReach(player, wish.sourceItemId);
-    const std::optional<Place> place = stone ? ItemsReach(player, wish.targetItemId) : std::nullopt;
-    if (!place) return;
-    Item& blade = *player.sheet.inventory.At(*place);
-    if (player.sheet.inventory.At(*stone)->kind.tool != TOOL_WHETSTONE || !std::ranges::count(BLADES, blade.kind.type))
+    Item* const blade = stone ? ItemsReachAny(player, wish.targetItemId) : nullptr;
+    if (!blade) return;
+    if (player.sheet.inventory.At(*stone)->kind.tool != TOOL_WHETSTONE || !std::ranges::count(BLADES, blade->kind.type))
         return Refuse(player, TEXT_CANNOT_USE);
-    if (std::exchange(blade.isSharp, true)) return Refuse(player, TEXT_SHARP_ALREADY);
+    if (std::exchange(blade->isSharp, true)) return Refuse(player, TEXT_SHARP_ALREADY);
     ItemsDestroy(player, *stone, 1);
-    ItemsRenew(player, *place);
+    ItemsRenew(player, *blade);
 }
 
 // ---- Upgrades ----
 
 void Upgrade(Player& player) {
-    Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> place = ItemsReach(player, std::exchange(player.upgradedId, 0));
-    const std::optional<Place> from = place ? ItemsReach(player, std::exchange(player.componentId, 0)) : std::nullopt;
+    Item* const item = ItemsReachAny(player, std::exchange(player.upgradedId, 0));
+    const std::optional<Place> from = item ? ItemsReach(player, std::exchange(player.componentId, 0)) : std::nullopt;
     if (!from) return;
-    ItemPtr& component = inventory.At(*place)->component;
-    if (component) player.session->Say(ItemMsgGone{.itemId = component->id});
-    component = ItemsTake(player, *from, 1);
-    ItemsRenew(player, *place);
+    if (item->component) player.session->Say(ItemMsgGone{.itemId = item->component->id});
+    item->component = ItemsTake(player, *from, 1);
+    ItemsRenew(player, *item);
 }
 
 // The client doesn't say yet what is to be put on it.
 void OnUpgradeStart(Player& player, const ItemCmdUpgradeStart& wish) {
-    const std::optional<Place> place = ItemsReach(player, wish.targetItemId);
-    if (!place) return;
+    const Item* const item = ItemsReachAny(player, wish.targetItemId);
+    if (!item) return;
     player.upgradedId = wish.targetItemId;
     player.componentId = 0;
-    const ItemPtr& component = player.sheet.inventory.At(*place)->component;
-    player.session->Say(ItemMsgUpgradeStep{.word = 0, .replacedItem = component ? component->id : 0});
+    player.session->Say(ItemMsgUpgradeStep{.word = 0, .replacedItem = item->component ? item->component->id : 0});
 }
 
 void OnUpgradeStep(Player& player, const ItemCmdUpgradeStep& wish) {
-    const std::optional<Place> place = ItemsReach(player, player.upgradedId);
-    const std::optional<Place> from = place ? ItemsReach(player, wish.componentItemId) : std::nullopt;
+    const Item* const item = ItemsReachAny(player, player.upgradedId);
+    const std::optional<Place> from = item ? ItemsReach(player, wish.componentItemId) : std::nullopt;
     if (!from) return;
-    const Item& item = *player.sheet.inventory.At(*place);
     const ItemKind& upgrade = player.sheet.inventory.At(*from)->kind;
-    if (!ItemUpgradeFits(upgrade.fits, item.kind.type, item.kind.slot) || item.kind.flags & ITEM_FLAG_PVP ||
-        (upgrade.profession && upgrade.profession != item.profession))
+    if (!ItemUpgradeFits(upgrade.fits, item->kind.type, item->kind.slot) || item->kind.flags & ITEM_FLAG_PVP ||
+        (upgrade.profession && upgrade.profession != item->profession))
         return Refuse(player, TEXT_DOES_NOT_FIT);
     player.componentId = wish.componentItemId;
-    if (item.component) return player.session->Say(ItemMsgUpgradeConfirm{.isOpen = 1});  // it would be lost
+    if (item->component) return player.session->Say(ItemMsgUpgradeConfirm{.isOpen = 1});  // it would be lost
     Upgrade(player);
 }
 

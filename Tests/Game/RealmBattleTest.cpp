@@ -285,6 +285,26 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     EXPECT_TRUE(CupFind(m_realm, CUP)->tournament.parties.empty());
 }
 
+TEST_F(RealmBattle, TheWinnerIsListedFirstAndBesideHimWhomHeBeat) {
+    constexpr u32 CUP = 3, MINUTE = 60'000, WINNER = 13;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    Queue(anna, BATTLE_OF_CUP);  // and doesn't come, though she is the first of them
+    for (u32 now = MINUTE; CupFind(m_realm, CUP)->period != CUP_OVER; now += MINUTE)
+        GameCall(&GameHooks::step, m_realm, now);
+    const auto& parties = CupFind(m_realm, CUP)->tournament.parties;
+    MissionMsgTournamentParty first{};
+    first.tournamentId = CUP;
+    first.instance = first.opponent = first.isCategory1 = first.place = 1;
+    first.scores[0][0] = 2;
+    first.scores[0][5] = 6;
+    first.status = WINNER;
+    StrCopy(first.name, std::ranges::find(parties, WINNER, &Tournament::Party::status)->name.c_str(),
+            arrsize(first.name));
+    anna.Ask(MissionCmdTournamentParties{.tournamentId = CUP, .instance = 1, .version = 0});
+    EXPECT_TRUE(anna.HasHeard(first));
+}
+
 TEST_F(RealmBattle, TheWholePartyHearsOfItsCup) {
     constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_LEADER_JOINS = 62286;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);

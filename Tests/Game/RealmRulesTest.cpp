@@ -13,6 +13,7 @@
 #include "Net/GameWire.h"
 #include "Platform/PlatFile.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
@@ -530,6 +531,25 @@ TEST_F(RealmRules, UpgradesGoOnWhatTheyFitAndComeOffAgain) {
     EXPECT_EQ(anna.GetItemId(u"Hilt"), second);
     EXPECT_EQ(anna.Count(u"SalvageKit"), 9u);
     EXPECT_TRUE(IsRefused(anna, ItemCmdSalvage{.choice = 0}, TEXT_NOT_YOURS));
+}
+
+TEST_F(RealmRules, WhatAHeroHoldsCanBeMadeBetter) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    for (const char16_t* const key : {u"Hilt", u"Whetstone"})
+        Give(anna, key, 1);
+    const u32 sword = anna.GetItemId(u"Sword"), kit = anna.GetItemId(u"SalvageKit");
+    const Agent& hero = *anna->zone->Find(anna->companions.front().agentId);
+    anna.Ask(CharAskUnequip{.slot = ITEM_EQUIP_PRIMARY_HAND});
+    anna.Ask(CharAskHeroEquip{.agentId = hero.id, .itemId = sword});
+    const u32 least = FightGetWeapon(hero).least;
+    anna.Ask(ItemCmdUpgradeStart{.inventoryId = INVENTORY_OWN + 1, .targetItemId = sword});
+    anna.Ask(ItemCmdUpgradeStep{.inventoryId = INVENTORY_OWN, .componentItemId = anna.GetItemId(u"Hilt")});
+    EXPECT_EQ(FightGetWeapon(hero).least, least + 2);
+    anna.Ask(ItemCmdUseOn{.sourceItemId = anna.GetItemId(u"Whetstone"), .targetItemId = sword});
+    EXPECT_TRUE(ItemGetHeld(hero)->isSharp);
+    EXPECT_TRUE(IsRefused(
+        anna, ItemCmdUseTool{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword}, TEXT_CANNOT_USE));
 }
 
 TEST_F(RealmRules, DealsAreCheckedAndPaid) {
