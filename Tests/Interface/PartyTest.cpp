@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlView.h"
+#include "Frame/FrInternal.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharWire.h"
@@ -71,8 +72,8 @@ GameStep UntilTitle(FrameId (*find)(), std::u16string_view title) {
 GameStep UntilSize(u32 size) {
     return Until("the party has its size", [=] { return PtGetPartySize(PT_OWN_PARTY) == size; });
 }
-GameStep Settle() {
-    return Do([] {}, 4);
+GameStep Settle() {  // for so long that the buttons below can be pressed again
+    return Do([] {}, 12);
 }
 f32 GetHeight(FrameId id) {
     Size2f size;
@@ -149,6 +150,14 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
           }),
           Click([] { return Formation({REMOVE}); }),
           UntilSize(2),
+          Settle(),
+          Do([] {  // as somebody else goes
+              const FrameMsgRect moved{};
+              FrameSend(FrameFromId(Formation({LEAVE})), FRAME_MSG_RECT_CHANGED, &moved);
+              CInGame::Get().sent.clear();
+              ClickOn(Formation({LEAVE}));
+              EXPECT_FALSE(TakeSent<PartyCmdLeave>()) << "it was meant for the button that was there before";
+          }),
           Settle(),
           Click([] { return Formation({LEAVE}); }),
           UntilSize(1),

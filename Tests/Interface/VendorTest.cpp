@@ -188,6 +188,11 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
           Until("three are sold", [] { return ItemCliGetGold() == s_gold + 3 * Kind(u"Iron").value; }),
           Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }), Press(Own::CHILD_ACCEPT),
           Until("the next one is selected", [] { return GetDetailItem(Own::CHILD_DETAIL) == Carried(u"Feather"); }),
+          Settle(), Do([] {
+              CInGame::Get().sent.clear();
+              DoubleClickOn(Part(Own::CHILD_ACCEPT));
+              EXPECT_FALSE(TakeSent<CharAskTransact>()) << "the second click was for the linen";
+          }),
           toggle(0), Do([] {
               EXPECT_FALSE(PrefGetFlag(PREF_FLAG_VENDOR_BAG1));
               EXPECT_FALSE(FrameIsShown(Part(Own::CHILD_DETAIL)));

@@ -54,6 +54,7 @@ TEST(CtlBtn, TellsClicks) {
          [](CCtlScene& scene, FrameId id) {
              const auto clickAgain = [&] {
                  scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+                 scene.Move(51, 10);
                  scene.Release();
              };
              scene.Click(50, 10);
@@ -61,6 +62,8 @@ TEST(CtlBtn, TellsClicks) {
              CtlBtnSetText(id, u"Undo");
              clickAgain();
              scene.Click(50, 10);
+             CtlBtnRenew(id);
+             clickAgain();
          },
          "7 7 7"},
         {"on the press", CTL_BTN_STYLE_CLICK_ON_PRESS,
