@@ -197,6 +197,7 @@ struct Battle {
     Scores scores;
     f64 nextAt = 0;  // when the next round begins, or all go home; 0: as soon as somebody comes
     f64 sliceAt = 0;
+    f64 rivalsRunAt = 0;
     bool hasOpponents = false;
     bool isOver = false;
 };
@@ -276,7 +277,12 @@ void CallRivals(CZone& zone, const CSection& rules) {
         return std::ranges::count_if(
             zone.agents, [team](const auto& entry) { return entry.second.team == team && entry.second.IsCharacter(); });
     };
-    const auto getLevel = [&] { return zone.parties.front()->players.front()->agent->level; };
+    const auto getLevel = [&] {  // in the middle
+        u32 levels = 0;
+        for (const auto& [id, agent] : zone.agents)
+            if (agent.team == TEAM_PLAYERS && agent.IsCharacter()) levels += agent.level;
+        return std::max(levels / static_cast<u32>(count(TEAM_PLAYERS)), 1u);
+    };
     for (u32 i = 0; !HasOpponents(zone) && count(TEAM_FOES) < count(TEAM_PLAYERS); ++i) {
         const Person* const rival = rules.Somebody(u"Rivals", i);
         if (!rival) return;
@@ -290,9 +296,10 @@ void CallRivals(CZone& zone, const CSection& rules) {
 // Whoever has nobody to fight runs to the nearest flag that isn't his.
 void Lead(CZone& zone, Agent& rival) {
     rival.restUntil = zone.now + 1;  // he doesn't stroll
-    if (rival.foe || rival.walk.kind || !FightCanAct(rival)) return;
+    const Battle& battle = s_battles[zone];
+    if (rival.foe || rival.walk.kind || !FightCanAct(rival) || zone.now < battle.rivalsRunAt) return;
     const Flag* goal = nullptr;
-    for (const Flag& flag : s_battles[zone].flags)
+    for (const Flag& flag : battle.flags)
         if (flag.holder != SIDE_RED &&
             (!goal || GetDistance(rival.point, flag.point) < GetDistance(rival.point, goal->point)))
             goal = &flag;
@@ -315,7 +322,9 @@ void PlaceAtStart(Agent& agent, const CSection& rules) {
 }
 
 void BeginRound(CZone& zone, const CSection& rules) {
+    constexpr f32 READING = 4;  // what there is to do, for people; the realm's know it
     Battle& battle = s_battles[zone];
+    battle.rivalsRunAt = zone.now + READING;
     CallRivals(zone, rules);
     std::vector<u32> ids;
     for (const auto& [id, agent] : zone.agents)

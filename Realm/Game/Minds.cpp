@@ -38,7 +38,7 @@ Agent& Appear(CZone& zone, const Spawn& spawn, u32 level = 0) {
     agent.angle = spawn.facing;
     agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
     if (agent.team == TEAM_FOES) agent.pace = agent.speed = spawn.person->speed;  // a straw man never takes a step
-    if (zone.mode && agent.team == TEAM_FOES) Strengthen(agent);
+    if (zone.mode && agent.team == TEAM_FOES && !level) Strengthen(agent);
     return zone.Add(std::move(agent));
 }
 

@@ -211,7 +211,7 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
 
 void GoAlone(Player& player) {
     TellOthers(player, TEXT_LEFT_YOU);
-    Join(player, std::make_shared<Party>(Party{.mode = player.party->mode}));
+    Join(player, std::make_shared<Party>(Party{.mode = PartyGetChosenMode(player)}));
 }
 
 void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
@@ -445,6 +445,10 @@ void PartyExit(Player& player) {
 
 bool PartyIsLeader(const Player& player) {
     return player.party->players.front() == &player;
+}
+
+u32 PartyGetChosenMode(const Player& player) {
+    return PartyIsLeader(player) ? player.party->mode : 0;
 }
 
 Agent* PartyFindOwn(Player& player, u32 agentId) {

@@ -13,6 +13,7 @@ void PartyTellOwn(const Party& party);        // its members how it stands with 
 void PartyUpdateListing(const Party& party);  // on the board, if it is there
 
 bool PartyIsLeader(const Player& player);
+u32 PartyGetChosenMode(const Player& player);      // which goes with him alone: others than the leader choose none
 Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of his heroes; else null
 void PartyCallTarget(Player& player, const Agent& target);
 void PartyTell(const Player& player, const CText& text);  // a line of his to his party

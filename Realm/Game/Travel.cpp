@@ -23,7 +23,7 @@ bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
 }
 
 std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
-    const auto party = std::make_shared<Party>(Party{.mode = players.front()->party->mode});
+    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(*players.front())});
     for (Player* const player : players) {
         if (std::exchange(player->isLeaving, true)) continue;
         CRealm& realm = player->zone->realm;

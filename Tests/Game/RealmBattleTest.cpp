@@ -67,6 +67,8 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     anna.Pass(INTRODUCTION + 1);
     EXPECT_EQ(anna.Find(u"RingBlade").team, TEAM_FOES);
     EXPECT_EQ(anna.Find(u"RingBlade").level, anna->agent->level);
+    for (const Coord2f flag : {FLAG, OTHER_FLAG})
+        EXPECT_GT(GetDistance(WalkGetEnd(anna.Find(u"RingBlade")), flag), 500) << "others have yet to read what to do";
     HoldFlag(anna, 130);
     EXPECT_TRUE(anna->isLeaving) << "the battle lasts too long";
     anna.FollowTravel();
