@@ -5,8 +5,7 @@
 // these, and from shifts of at most 6%.
 
 struct Ink {
-    f32 red, green, blue;
-    f32 alpha = 1;
+    f32 red = 0, green = 0, blue = 0, alpha = 1;
 
     constexpr Ink Alpha(f32 value) const { return {red, green, blue, value}; }
 };
