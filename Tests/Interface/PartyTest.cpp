@@ -431,4 +431,31 @@ TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
+    constexpr u32 REDIRECT = 2, JOIN = 0;
+    static constexpr u32 CUP = 7;
+    Play({Do([] {
+              PartyMsgBattle battle{};
+              battle.battleId = 5;
+              battle.tournamentId = CUP;
+              ClientReceive(battle);
+              ClientReceive(PartyMsgOwn{
+                  .party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+              DialogShow(GetGameView(), DLG_INVENTORY, true);
+          }),
+          Do([] {
+              constexpr u32 CAN_JOIN = 1;
+              FrameSetPosition(DialogGetFrame(GetGameView(), DLG_INVENTORY), {460, 200});
+              MissionMsgRedirect call{
+                  .codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 9, .flags = CAN_JOIN};
+              CText(TEXT_EMPTY).CopyTo(call.codedText);
+              ClientReceive(call);
+          }),
+          Click([] {
+              return Find(GetGameView(), {CONTROL_MISSION_STATUS, 0, REDIRECT, JOIN});
+          }),
+          Do([] { EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>()); })},
+         {.dims = {1024, 768}});
+}
+
 }  // namespace

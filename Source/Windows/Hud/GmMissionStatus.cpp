@@ -211,7 +211,8 @@ class CGmMissionStatus : public CUiCtl {
     }
     void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {
         GmMissionStatusRemoveEntry(code);
-        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, UiCtlProc<CGmMissionStatusEntry>, &entry);
+        const u32 styles = entry.canJoin ? u32{FRAME_STYLE_POPUP} : 0;  // he mustn't miss it behind his windows
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | styles, code, UiCtlProc<CGmMissionStatusEntry>, &entry);
         ShowScores();
     }
     void SetNotice(i32 code, EntryCreate entry) const {  // none without a text
