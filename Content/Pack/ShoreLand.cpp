@@ -172,7 +172,10 @@ std::vector<Placement> GetPlacements() {
         const bool isBuilt = std::ranges::any_of(
             s_places, [at](const LevelPlace& place) { return Length(at - place.at) < place.radius + 150; });
         const bool isOnTheEdge = GetEdgeDistance(at) < XY_DIST;  // where the land breaks off
-        if (isBuilt || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
+        // Both teams see the flags of the Ring from here.
+        const Coord2f fromRing = at - SHORE_RING;
+        const bool isBeforeFlag = std::fabs(std::fabs(fromRing.x) - 550) < 250 && std::fabs(fromRing.y) < 900;
+        if (isBuilt || isBeforeFlag || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
             (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
             continue;
         add(isRocky       ? PROP_BOULDER
