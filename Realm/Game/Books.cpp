@@ -37,6 +37,7 @@ void OnAction(Player& player, const ItemCmdBook& wish) {
     if (!book) return;
     if (!(GetRow(*book).flags & BOOK_FLAG_ACTION)) return Refuse(player, TEXT_CANNOT_USE);
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    if (!player.zone->realm.world.FindMap(player.zone->map.nextMap)) return Refuse(player, TEXT_NO_WAY);
     TravelEnterMission(player);
 }
 

@@ -8,6 +8,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -27,7 +28,7 @@ void SayTo(const std::vector<Player*>& hearers, const Player& player, ECommType 
 }
 
 bool IsThere(const Player& player) {  // in his map, or watching it
-    return player.agent || (player.isObserver && std::ranges::count(player.zone->observers, &player));
+    return player.agent || ObserverIsWatching(player);
 }
 
 // Those who play don't know them, nor hear them.
@@ -91,6 +92,7 @@ void OnSend(CGameSession& session, const ChatCmdSend& wish) {
     if (player.isObserver) {
         if (*clean == u'#') SayToObservers(player, text);
         if (*clean == u'"') Whisper(player, text);
+        if (*clean == u'@' || *clean == u'%') GuildSay(player, *clean == u'%', text);
         return;
     }
     switch (*clean) {

@@ -9,6 +9,7 @@
 #include "Realm/Game/Halls.h"
 #include "Realm/Game/Holders.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Observers.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -259,7 +260,8 @@ void GuildSay(const Player& player, bool toAlliance, const char16_t* text) {
     Copy(line.sender, player.character);
     if (toAlliance) Copy(line.second, own->tag);
     for (const auto& hearer : realm.players.GetAll()) {
-        Guild* const guild = hearer->agent ? guilds.Find(*hearer->account) : nullptr;
+        const bool isThere = hearer->agent || ObserverIsWatching(*hearer);
+        Guild* const guild = isThere ? guilds.Find(*hearer->account) : nullptr;
         const bool isAllied =
             guild && toAlliance && &guilds.GetAllianceLeader(*guild) == &guilds.GetAllianceLeader(*own);
         if ((guild == own || isAllied) && !hearer->account->Ignores(*player.account)) hearer->session->Say(line);

@@ -57,6 +57,7 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     anna.Ask(toHall);
     EXPECT_FALSE(anna->isLeaving) << "there is none yet";
 
+    anna->party->mode = 1;  // doesn't count there
     Queue(anna);
     anna.Pass(WAIT - 1);
     EXPECT_FALSE(anna->isLeaving);
@@ -531,6 +532,12 @@ TEST_F(RealmBattle, WhoWatchesCanLookAtAFlagAndTalk) {
     anna.Ask(ChatCmdSend{.text = u"\"Corin Reedcutter,Where?", .targetAgent = 0});
     EXPECT_TRUE(corin.HasHeard(
         ChatMsgName{.commType = COMM_WHISPER, .text = u"Where?", .sender = u"Anna Of The Tarn", .second = {}}));
+    m_realm.accounts.guilds.Find(*anna->account)->members.push_back(
+        {corin.GetAccount(), corin->character, GUILD_RANK_MEMBER, 0});
+    corin.Ask(ChatCmdSend{.text = u"@Well done!", .targetAgent = 0});
+    const ChatMsgName praise{
+        .commType = COMM_GUILD, .text = u"Well done!", .sender = u"Corin Reedcutter", .second = {}};
+    EXPECT_TRUE(corin.HasHeard(praise) && anna.HasHeard(praise));
     anna.Ask(MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
     anna.FollowTravel();
     GameCall(&GameHooks::step, m_realm, 1u);
