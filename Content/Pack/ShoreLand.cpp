@@ -175,8 +175,8 @@ std::vector<Placement> GetPlacements() {
         // Both teams see the flags of the Ring from here.
         const Coord2f fromRing = at - SHORE_RING;
         const bool isBeforeFlag = std::fabs(std::fabs(fromRing.x) - 550) < 250 && std::fabs(fromRing.y) < 900;
-        if (isBuilt || isBeforeFlag || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
-            (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
+        if (isBuilt || isBeforeFlag || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 ||
+            GetSlope(at) > 0.6f || (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
             continue;
         add(isRocky       ? PROP_BOULDER
             : kind < 0.4f ? PROP_PINE

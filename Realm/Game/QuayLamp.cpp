@@ -7,15 +7,21 @@ namespace {
 
 constexpr u32 TEXT_LAMP = 62222, TEXT_NO_OIL = 62223, TEXT_THANKS = 62224;
 constexpr f32 BURNING_SECONDS = 180;
+constexpr char16_t OIL[] = u"LampOil";
 
 const TState<f64> s_burnsUntil;  // of the lamp that is lit
 
 void Refill(Player& player, Agent& lamp, u32 itemId);
 
-const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP,
-                       .name = TEXT_LAMP,
-                       .use = [](Player& player, Agent&) { Refuse(player, TEXT_NO_OIL); },
-                       .take = Refill};
+void Use(Player& player, Agent& lamp) {  // with what he has in his bags
+    Inventory& inventory = player.sheet.inventory;
+    for (const Place& place : inventory.GetPlaces())
+        if (const ItemPtr& item = inventory.At(place); item && place.IsCarried() && item->kind.key == OIL)
+            return Refill(player, lamp, item->id);
+    Refuse(player, TEXT_NO_OIL);
+}
+
+const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Use, .take = Refill};
 const Gadget LIT_LAMP{.modelFileId = FILE_PROPS + PROP_LAMP, .name = TEXT_LAMP, .flags = 0};
 
 Agent& Replace(Agent& lamp, const Gadget& gadget) {
@@ -27,7 +33,7 @@ Agent& Replace(Agent& lamp, const Gadget& gadget) {
 void Refill(Player& player, Agent& lamp, u32 itemId) {
     const std::optional<Place> place = ItemsReach(player, itemId);
     if (!place) return;
-    if (player.sheet.inventory.At(*place)->kind.key != u"LampOil") return Refuse(player, TEXT_CANNOT_USE);
+    if (player.sheet.inventory.At(*place)->kind.key != OIL) return Refuse(player, TEXT_CANNOT_USE);
     ItemsDestroy(player, *place, 1);
     TellPlayer(player, TEXT_THANKS);
     s_burnsUntil[Replace(lamp, LIT_LAMP)] = player.zone->now + BURNING_SECONDS;

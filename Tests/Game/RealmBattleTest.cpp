@@ -532,8 +532,8 @@ TEST_F(RealmBattle, WhoWatchesCanLookAtAFlagAndTalk) {
     anna.Ask(ChatCmdSend{.text = u"\"Corin Reedcutter,Where?", .targetAgent = 0});
     EXPECT_TRUE(corin.HasHeard(
         ChatMsgName{.commType = COMM_WHISPER, .text = u"Where?", .sender = u"Anna Of The Tarn", .second = {}}));
-    m_realm.accounts.guilds.Find(*anna->account)->members.push_back(
-        {corin.GetAccount(), corin->character, GUILD_RANK_MEMBER, 0});
+    m_realm.accounts.guilds.Find(*anna->account)
+        ->members.push_back({corin.GetAccount(), corin->character, GUILD_RANK_MEMBER, 0});
     corin.Ask(ChatCmdSend{.text = u"@Well done!", .targetAgent = 0});
     const ChatMsgName praise{
         .commType = COMM_GUILD, .text = u"Well done!", .sender = u"Corin Reedcutter", .second = {}};

@@ -16,6 +16,7 @@
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
@@ -550,6 +551,26 @@ TEST_F(RealmRules, WhatAHeroHoldsCanBeMadeBetter) {
     EXPECT_TRUE(ItemGetHeld(hero)->isSharp);
     EXPECT_TRUE(IsRefused(
         anna, ItemCmdUseTool{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword}, TEXT_CANNOT_USE));
+}
+
+TEST_F(RealmRules, ALampTakesOilFromTheBags) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    constexpr u32 TEXT_LAMP = 62222, TEXT_NO_OIL = 62223;
+    const auto click = [&] {
+        for (const auto& [id, agent] : anna->zone->agents) {
+            if (!agent.gadget || agent.gadget->name != TEXT_LAMP) continue;
+            WalkPlace(*anna->agent, agent.point + Coord2f{50, 0});
+            return anna.Ask(CharAskUse{.agentId = id});
+        }
+    };
+    anna.Forget();
+    click();
+    ChatMsgText line{.commType = COMM_ERROR, .codedText = {}};
+    CText(TEXT_NO_OIL).CopyTo(line.codedText);
+    EXPECT_TRUE(anna.HasHeard(line));
+    Give(anna, u"LampOil", 2);
+    click();
+    EXPECT_EQ(anna.Count(u"LampOil"), 1u);
 }
 
 TEST_F(RealmRules, DealsAreCheckedAndPaid) {

@@ -439,15 +439,14 @@ TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
               battle.battleId = 5;
               battle.tournamentId = CUP;
               ClientReceive(battle);
-              ClientReceive(PartyMsgOwn{
-                  .party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+              ClientReceive(
+                  PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
               DialogShow(GetGameView(), DLG_INVENTORY, true);
           }),
           Do([] {
               constexpr u32 CAN_JOIN = 1;
               FrameSetPosition(DialogGetFrame(GetGameView(), DLG_INVENTORY), {460, 200});
-              MissionMsgRedirect call{
-                  .codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 9, .flags = CAN_JOIN};
+              MissionMsgRedirect call{.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 9, .flags = CAN_JOIN};
               CText(TEXT_EMPTY).CopyTo(call.codedText);
               ClientReceive(call);
           }),
