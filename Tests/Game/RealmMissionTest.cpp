@@ -1,3 +1,4 @@
+#include <cmath>
 #include <deque>
 
 #include "Game/Chat/ChatConstWire.h"
@@ -145,6 +146,17 @@ TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
     EXPECT_EQ(anna->zone->map.id, QUAY);
     ask(1);
     EXPECT_FALSE(anna->isLeaving) << "she is there";
+}
+
+TEST_F(RealmMission, NobodyStraysOutOfAMissionByAFewSteps) {
+    constexpr f32 FEW_STEPS = 450;
+    for (const u32 mapId : {HOLLOW, SALT_MINE, DRILL_YARD}) {
+        CTestPlayer anna(m_realm, ANNA, mapId);
+        const Spot& start = anna->zone->map.start;
+        WalkPlace(*anna->agent, start.point - Coord2f{std::cos(start.facing), std::sin(start.facing)} * FEW_STEPS);
+        anna.Pass(1);
+        EXPECT_FALSE(anna->isLeaving) << mapId;
+    }
 }
 
 TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
