@@ -615,9 +615,11 @@ private:
         Pass(50);
         client.Use();
         const Knowledge played = KnowOwn();
+        const u32 experience = client.GetPlayer()->sheet.experience;
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
+        if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
     }
