@@ -156,8 +156,9 @@ void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
     if (!from) return;
     const Item& item = *player.sheet.inventory.At(*from);
     const u32 hand = item.kind.slot;
-    if (from->IsWorn() || hand > ITEM_EQUIP_SECONDARY_HAND || !item.IsFor(hero->person->plainName))
-        return Refuse(player, TEXT_CANNOT_WEAR);
+    if (hand > ITEM_EQUIP_SECONDARY_HAND)
+        return Refuse(player, hand < ITEM_EQUIP_SLOTS ? TEXT_OWN_ARMOR : TEXT_CANNOT_WEAR);
+    if (from->IsWorn() || !item.IsFor(hero->person->plainName)) return Refuse(player, TEXT_CANNOT_WEAR);
     if (ItemPtr former = ItemsArmHero(player, *hero, hand, ItemsTake(player, *from, 1)))
         ItemsGive(player, std::move(former));
 }

@@ -344,7 +344,8 @@ void BeginRound(CZone& zone, const CSection& rules) {
         side.points = 0;
     ScoresShowPoints(zone.GetAudience(), battle.scores);
     ScoresShowRound(zone.GetAudience(), battle.scores, zone.now);
-    Announce(zone, {TEXT_ROUND_BEGINS, {{TEXT_NUM1, battle.scores.round}}}, TEXT_WHAT_TO_DO);
+    Announce(zone, {TEXT_ROUND_BEGINS, {{TEXT_NUM1, battle.scores.round}}},
+             {TEXT_WHAT_TO_DO, {{TEXT_NUM1, static_cast<u32>(battle.scores.goal)}}});
 }
 
 void TellVictories(const Player& player) {
@@ -356,6 +357,8 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     constexpr f32 FAREWELL = 12;
     Battle& battle = s_battles[zone];
     Announce(zone, TEXT_BATTLE_WON + winner, why);
+    for (const Player* const player : zone.GetPlayers())
+        TellPlayer(*player, TEXT_BATTLE_WON + winner);  // where he can look it up
     s_lastScores[zone.realm] = battle.scores;
     battle.isOver = true;
     battle.nextAt = zone.now + FAREWELL;
