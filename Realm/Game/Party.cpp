@@ -437,7 +437,7 @@ void PartyEnter(Player& player) {
 
 void PartyExit(Player& player) {
     s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
-    if (s_isMissed[player]) TellOthers(player, TEXT_LEFT_YOU);
+    if (s_isMissed[player]) TellOthers(player, player.isLeaving ? TEXT_LEFT_YOU : TEXT_IS_GONE);
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);

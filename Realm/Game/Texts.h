@@ -91,6 +91,7 @@ enum ERealmText : u32 {
     TEXT_JOINED_YOU = 60361,
     TEXT_YOU_JOINED = 60362,
     TEXT_LEFT_YOU = 60363,
+    TEXT_IS_GONE = 62343,  // and may come back
     TEXT_REMOVED_YOU = 60364,
     TEXT_DECLINES = 60365,
     TEXT_NOBODY_HERE = 60366,
