@@ -11,7 +11,7 @@
 namespace {
 
 constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
-              TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286;
+              TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -268,6 +268,8 @@ void CupShowCall(const Player& player) {
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
+    for (const Player* const player : party.players)
+        if (!hasWon) TellPlayer(*player, CText(TEXT_CUP_LOST, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}));
     Team* const team = FindTeam(run, *party.members.front());
     if (!team || !IsCalled(run, *team)) return;
     Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
