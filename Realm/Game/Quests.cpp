@@ -139,16 +139,21 @@ void OnNone(Player& player, const CharAskQuestNone&) {
     SetActive(player, 0);
 }
 
-void TellAll(Player& player) {
+void TellRewarded(const Player& player) {
     CharMsgQuestBits rewarded{.questCount = arrsize(rewarded.quests)};
-    for (const Quest& quest : GetWorld(player).quests) {
+    for (const Quest& quest : GetWorld(player).quests)
         if (QuestGetStage(player, quest) == QuestStage::REWARDED)
             rewarded.quests[quest.number / 32] |= 1u << quest.number % 32;
+    player.session->Say(rewarded);
+}
+
+void TellAll(Player& player) {
+    for (const Quest& quest : GetWorld(player).quests) {
         if (!IsInLog(player, quest)) continue;
         TellQuest(player, quest);
         if (player.sheet.activeQuest == quest.number) SetActive(player, quest.number);
     }
-    player.session->Say(rewarded);
+    TellRewarded(player);
     TellMarkers(player);
 }
 
@@ -222,6 +227,7 @@ bool QuestAccept(Player& player, const Quest& quest) {
 void QuestReward(Player& player, const Quest& quest) {
     Hand(player, quest.reward);
     player.sheet.quests[quest.number].isRewarded = true;
+    TellRewarded(player);
     if (quest.fetch && !quest.talkTo) ItemsConsume(player, {quest.fetch, quest.count});
     ItemsAddGold(player, static_cast<i32>(quest.gold));
     BuildGainExperience(player, quest.experience);
