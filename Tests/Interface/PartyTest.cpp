@@ -414,15 +414,19 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
          {.dims = {1024, 768}});
 }
 
+// With a match for whoever leads the party, as the player does.
+static constexpr u32 CUP = 7;
+static void OpenCup() {
+    PartyMsgBattle battle{};
+    battle.battleId = 5;
+    battle.tournamentId = CUP;
+    ClientReceive(battle);
+    ClientReceive(PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+}
+
 TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
     Play({Do([] {
-             static constexpr u32 CUP = 7;
-             PartyMsgBattle battle{};
-             battle.battleId = 5;
-             battle.tournamentId = CUP;
-             ClientReceive(battle);
-             ClientReceive(
-                 PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+             OpenCup();
              for (u32 clicks = 0; clicks < 2; ++clicks)
                  FrameBroadcastMsg(UI_MSG_BATTLE_JOIN, &CUP);
              EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>());
@@ -433,14 +437,8 @@ TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
 
 TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
     constexpr u32 REDIRECT = 2, JOIN = 0;
-    static constexpr u32 CUP = 7;
     Play({Do([] {
-              PartyMsgBattle battle{};
-              battle.battleId = 5;
-              battle.tournamentId = CUP;
-              ClientReceive(battle);
-              ClientReceive(
-                  PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+              OpenCup();
               DialogShow(GetGameView(), DLG_INVENTORY, true);
           }),
           Do([] {
