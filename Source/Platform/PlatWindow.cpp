@@ -50,6 +50,11 @@ struct Message {
 std::vector<PlatWindow*> s_windows;
 std::deque<Message> s_messages;
 u32 s_buttons = 0;  // that are down
+struct Press {
+    u32 button = 0, atMs = 0;  // 0: the next one can't be its second half
+    Coord2i point;
+} s_press;
+u32 s_pressedAtMs = 0;  // the latest, by the clock of the display
 PlatWindow* s_captured = nullptr;
 Coord2i s_capturedAt;  // where the pointer comes back
 SDL_Cursor* s_cursor = nullptr;
@@ -104,7 +109,6 @@ bool OpenDisplay() {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // an OpenGL of its own would get in the way of ours
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-    SDL_SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "5");  // as on the desktop; SDL's own is made for fingers
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
@@ -122,6 +126,7 @@ void CloseDisplay() {
     s_messages.clear();
     s_fingers.clear();
     s_buttons = 0;
+    s_press = {};
     if (!s_isDisplayLost) SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
@@ -224,6 +229,18 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
         PlatWindowPost(window, IsSystemKey() ? PLAT_MSG_SYSCHAR : PLAT_MSG_CHAR, key, lParam & PLAT_KEY_REPEAT);
 }
 
+// SDL counts the clicks by the moment at which they are read: late, and perhaps all at once, when a frame takes long.
+bool IsSecondPress(const SDL_MouseButtonEvent& event) {
+    constexpr u32 DOUBLE_MS = 500;
+    constexpr i32 RADIUS = 5;
+    const Press last = s_press, press = {event.button, s_pressedAtMs, {event.x, event.y}};
+    const bool isSecond = last.atMs && press.button == last.button && press.atMs - last.atMs <= DOUBLE_MS &&
+                          std::abs(press.point.x - last.point.x) <= RADIUS &&
+                          std::abs(press.point.y - last.point.y) <= RADIUS;
+    s_press = isSecond ? Press{} : press;
+    return isSecond;
+}
+
 void OnMouseButton(PlatWindow* window, const SDL_MouseButtonEvent& event) {
     static constexpr u32 s_buttonOf[] = {0, 0, 1, 2, 3, 4};  // SDL counts left, middle, right, X1, X2 from 1
     if (event.button >= arrsize(s_buttonOf)) return;
@@ -234,9 +251,8 @@ void OnMouseButton(PlatWindow* window, const SDL_MouseButtonEvent& event) {
     else
         s_buttons &= ~(1u << button);
     SDL_CaptureMouse(s_buttons ? SDL_TRUE : SDL_FALSE);  // so that a drag may leave the window
-    const u32 downMessage = event.clicks && event.clicks % 2 == 0 ? PLAT_MSG_MOUSEDOUBLE : PLAT_MSG_MOUSEDOWN;
-    if (window)
-        PlatWindowPost(window, isDown ? downMessage : PLAT_MSG_MOUSEUP, button, PlatMakePoint(event.x, event.y));
+    const u32 message = !isDown ? PLAT_MSG_MOUSEUP : IsSecondPress(event) ? PLAT_MSG_MOUSEDOUBLE : PLAT_MSG_MOUSEDOWN;
+    if (window) PlatWindowPost(window, message, button, PlatMakePoint(event.x, event.y));
 }
 
 void OnMouseWheel(PlatWindow* window, const SDL_MouseWheelEvent& event) {
@@ -275,6 +291,8 @@ void OnEvent(const SDL_Event& event) {
         case SDL_SYSWMEVENT:
             if (const XEvent& native = event.syswm.msg->msg.x11.event; native.type == DestroyNotify)
                 OnWindowGone(native.xdestroywindow.window);
+            else if (native.type == ButtonPress)
+                s_pressedAtMs = static_cast<u32>(native.xbutton.time);
             break;
         case SDL_WINDOWEVENT:
             if (PlatWindow* window = FindWindow(event.window.windowID)) OnWindowEvent(window, event.window);

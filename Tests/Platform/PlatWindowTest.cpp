@@ -79,7 +79,7 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
                             KeyEvent(SDL_KEYUP, SDL_SCANCODE_Q, id), KeyEvent(SDL_KEYDOWN, SDL_SCANCODE_RCTRL, id)})
         SDL_PushEvent(&event);
     click.type = SDL_MOUSEBUTTONDOWN;
-    click.button = {SDL_MOUSEBUTTONDOWN, 0, id, 0, SDL_BUTTON_RIGHT, SDL_PRESSED, 2, 0, -3, 40};
+    click.button = {SDL_MOUSEBUTTONDOWN, 0, id, 0, SDL_BUTTON_RIGHT, SDL_PRESSED, 1, 0, -3, 40};
     SDL_PushEvent(&click);
     PumpAll();
     const std::vector<Message> expected{
@@ -87,7 +87,7 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
         {PLAT_MSG_KEYDOWN, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
         {PLAT_MSG_KEYUP, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
         {PLAT_MSG_KEYDOWN, 0x11, 0x1D << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_EXTENDED},
-        {PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)},
+        {PLAT_MSG_MOUSEDOWN, 2, PlatMakePoint(-3, 40)},
     };
     std::erase_if(s_messages, [](const Message& m) {
         return m.message < PLAT_MSG_KEYDOWN || m.message == PLAT_MSG_MOUSEMOVE || m.message == PLAT_MSG_MOUSELEAVE;
@@ -103,11 +103,11 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     s_messages.clear();
     SDL_PushEvent(&click);
     PumpAll();
-    EXPECT_FALSE(HasMessage({PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)}));
+    EXPECT_FALSE(HasMessage({PLAT_MSG_MOUSEDOWN, 2, PlatMakePoint(-3, 40)}));
     PlatWindowDestroy(dialog);
     SDL_PushEvent(&click);
     PumpAll();
-    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)}));
+    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEDOWN, 2, PlatMakePoint(-3, 40)}));
 
     s_messages.clear();
     PlatWindowPost(window, PLAT_MSG_CLOSE, 0, 0);  // the default handling destroys it
@@ -161,6 +161,7 @@ TEST(PlatWindow, OnlyOnePlaceCanBeClickedTwice) {
     };
     EXPECT_EQ(countDoubles("xdotool mousemove 100 100 click 1 mousemove 100 116 click 1"), 0);
     EXPECT_EQ(countDoubles("xdotool mousemove 200 100 click 1 mousemove 201 101 click 1"), 1);
+    EXPECT_EQ(countDoubles("xdotool mousemove 200 200 click 1 sleep 0.7 click 1"), 0) << "they were read together";
     PlatWindowDestroy(window);
 }
 
