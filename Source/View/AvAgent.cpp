@@ -24,14 +24,16 @@ constexpr f32 UNASKED = std::numeric_limits<f32>::infinity();
 struct LabelState {
     bool isShown;
     bool isByNearness;
+    bool isForMouse = false;  // and for nothing else
     bool operator==(const LabelState&) const = default;
 };
 LabelState GetLabelState(u32 flags) {
     if (flags & AV_FLAG_LABELS_HIDDEN) return {false, false};
-    if (flags & AV_FLAGS_LABELED) return {true, false};
-    constexpr u32 NEARNESS = AV_FLAG_NEAR | AV_FLAG_NEAR_FILTER;
-    const bool isShown = (flags & (NEARNESS | AV_FLAG_NO_NEAR_LABEL)) == NEARNESS;
-    return {isShown, isShown};
+    constexpr u32 MOUSE = AV_FLAG_CURSOR | AV_FLAG_TARGETED, NEARNESS = AV_FLAG_NEAR | AV_FLAG_NEAR_FILTER;
+    if (flags & AV_FLAGS_LABELED & ~MOUSE) return {true, false};
+    const bool isByNearness = (flags & (NEARNESS | AV_FLAG_NO_NEAR_LABEL)) == NEARNESS;
+    if (flags & MOUSE) return {true, false, !isByNearness};
+    return {isByNearness, isByNearness};
 }
 
 enum ELabelLayer : i32 { LAYER_TARGETED = -4, LAYER_SECOND_MARK = -5, LAYER_OTHERS = -6 };
@@ -292,7 +294,8 @@ void CAvAgent::OnFlagsChanged(u32 oldFlags, u32 newFlags, bool force) {
                              .flags = isTargeted ? u32{AGENT_NAME_TARGETED} : 0,
                              .description = target.text,
                              .descriptionColor = target.color,
-                             .descriptionStyle = target.textStyle};
+                             .descriptionStyle = target.textStyle,
+                             .isForMouse = now.isForMouse};
     FrameBroadcastMsg(before.isShown ? UI_MSG_AGENT_NAME_UPDATE : UI_MSG_AGENT_NAME_CREATE, &msg);
 }
 

@@ -16,6 +16,7 @@ struct UiMsgAgentName {  // UI_MSG_AGENT_NAME_CREATE and its kin
     const char16_t* description;  // or null
     GrColor descriptionColor;
     u32 descriptionStyle;
+    bool isForMouse;  // it shows as long as the mouse is on the agent
 };
 enum EAgentNameFlag : u32 { AGENT_NAME_TARGETED = 0x100 };
 

@@ -151,3 +151,22 @@ TEST_F(AgentTextDeathTest, MarksOverOneHeadStackUpwards) {
                      !AtOverlap(marks[0], marks[1]) && images[0].bottom > std::min(marks[0].bottom, marks[1].bottom);
           })});
 }
+
+// It comes while the mouse crosses its agent on the way to another name.
+TEST_F(AgentTextDeathTest, ANameForTheMouseMovesNoOther) {
+    const auto create = [](bool isForMouse) {
+        UiMsgAgentName name{};
+        name.agentId = GetOwn();
+        name.name = TextEncodeId(TEXT_OK);
+        name.isForMouse = isForMouse;
+        return FrameCreate(GetGameView(), FRAME_STYLE_PARENT_LAYOUT, GmViewAgentCode(CONTROL_AGENT_NAME, GetOwn()),
+                           AtNameProc, &name);
+    };
+    FrameId passing = 0, lasting = 0;
+    Play({Do([&] {
+              AvHideLabels();
+              passing = create(true);
+              lasting = create(false);
+          }),
+          Do([] {}), Do([&] { EXPECT_GE(GetPlace(passing).bottom + 1, GetPlace(lasting).top); })});
+}

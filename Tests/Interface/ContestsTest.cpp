@@ -276,6 +276,7 @@ TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
               ASSERT_EQ(categories.size(), 4u);
               EXPECT_EQ(Read(FrameGetChild(categories[0], PAIRED_NAMES + 1)), u"Hedda");
               EXPECT_FALSE(FrameGetChild(categories[0], NAMES));
-              EXPECT_EQ(Read(FrameGetChild(categories[1], NAMES + 2)), u"Garrick, Elin and Rook, who never missed twice");
+              EXPECT_EQ(Read(FrameGetChild(categories[1], NAMES + 2)),
+                        u"Garrick, Elin and Rook, who never missed twice");
           })});
 }

@@ -147,8 +147,7 @@ TEST_F(QuestDeathTest, AFinishedQuestIsCelebratedAndTheNextOneFollowed) {
           }),
           TalkTo(u"Guide"), Until("he asks for news", [] { return !GetAnswers().empty(); }), Settle(),
           Do([] { ClickOn(GetAnswers()[0]); }),
-          Until("the reward is named", [] { return getWords(QUEST_COMPLETE_REWARDS) != 0; }),
-          Do([] {
+          Until("the reward is named", [] { return getWords(QUEST_COMPLETE_REWARDS) != 0; }), Do([] {
               EXPECT_EQ(ReadLines(getWords(QUEST_COMPLETE_NOTES)), Texts{"Quest finished: The Late Post"});
               EXPECT_EQ(ReadLines(getWords(QUEST_COMPLETE_REWARDS)), Texts{"You gain 500 experience and 50 gold."});
           }),

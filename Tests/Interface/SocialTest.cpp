@@ -215,8 +215,7 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
         {Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_DECLINE), Shot("TradePrompt"), Click(TRADE_CHILD_DECLINE),
          Until("it closes", [] { return !In(DLG_TRADE); }), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {}),
          Click(TRADE_CHILD_VIEW), PutIntoCart(u"Axe"), WhenEnabled(TRADE_CHILD_MODIFY), PutIntoCart(u"Shield"),
-         WhenEnabled(TRADE_CHILD_MODIFY),
-         Do([] {
+         WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
              constexpr i32 CHILD_PLATINUM = 1;
              const FrameId goldId = InTrade(TRADE_CHILD_PLAYER_GOLD);
              FrameSetFocus(FrameGetChild(goldId, CHILD_PLATINUM));

@@ -178,32 +178,43 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
     };
     const auto entry = [](u32 itemId) { return GetOwnEntry(Own::CHILD_INVENTORY, itemId); };
     static u32 s_gold, s_first, s_third;
-    Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1), Do([] {
+    Play({TalkTo(u"Merchant"),
+          UntilPages(2),
+          Settle(),
+          ChooseTab(1),
+          Do([] {
               s_gold = ItemCliGetGold();
               PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
               EXPECT_EQ(UiGet(Part(Own::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 20u);
               TypeQuantity(Own::CHILD_DETAIL, 6, u"3");
           }),
-          Shot("VendorSell"), Press(Own::CHILD_ACCEPT),
+          Shot("VendorSell"),
+          Press(Own::CHILD_ACCEPT),
           Until("three are sold", [] { return ItemCliGetGold() == s_gold + 3 * Kind(u"Iron").value; }),
-          Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }), Press(Own::CHILD_ACCEPT),
+          Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }),
+          Press(Own::CHILD_ACCEPT),
           Until("the next one is selected", [] { return GetDetailItem(Own::CHILD_DETAIL) == Carried(u"Feather"); }),
-          Settle(), Do([] {
+          Settle(),
+          Do([] {
               CInGame::Get().sent.clear();
               DoubleClickOn(Part(Own::CHILD_ACCEPT));
               EXPECT_FALSE(TakeSent<CharAskTransact>()) << "the second click was for the linen";
           }),
-          toggle(0), Do([] {
+          toggle(0),
+          Do([] {
               EXPECT_FALSE(PrefGetFlag(PREF_FLAG_VENDOR_BAG1));
               EXPECT_FALSE(FrameIsShown(Part(Own::CHILD_DETAIL)));
               EXPECT_FALSE(FrameIsEnabled(Part(Own::CHILD_ACCEPT)));
           }),
-          toggle(VN_BAG_EQUIPMENT), Press(Own::CHILD_ACCEPT), Do([] {
+          toggle(VN_BAG_EQUIPMENT),
+          Press(Own::CHILD_ACCEPT),
+          Do([] {
               ASSERT_TRUE(Part(QUESTION)) << "it is worn";
               s_gold = ItemCliGetGold();
               ClickOn(FrameGetChild(Part(QUESTION), DLG_MSG_CHILD_BTN_6));
           }),
-          Until("the weapon is sold", [] { return ItemCliGetGold() > s_gold; }), Do([] {
+          Until("the weapon is sold", [] { return ItemCliGetGold() > s_gold; }),
+          Do([] {
               s_third = PutInPouch(2, u"Feather", 1);
               s_first = PutInPouch(0, u"Linen", 1);
           }),

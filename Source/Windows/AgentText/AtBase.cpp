@@ -49,22 +49,24 @@ f32 KeepInside(f32 from, f32 to, f32 viewSize) {
     return from < MARGIN ? MARGIN - from : 0;
 }
 
-// The lowest stays where it is, and each of the others rises until it covers none below it.
+// The lowest stays where it is, and each of the others rises until it covers none before it.
 void Stack(const TList<CAtAvoid>& family) {
-    const auto getMiddle = [](const CAtAvoid* text) { return text->GetBox().bottom + text->GetBox().top; };
+    const auto getOrder = [](const CAtAvoid* text) {
+        return std::pair(text->Yields(), text->GetBox().bottom + text->GetBox().top);
+    };
     s_sortedList.clear();
     for (CAtAvoid* text = family.Head(); text; text = family.Next(text)) {
         text->Update();
         if (!text->IsHidden())
-            s_sortedList.insert(std::ranges::upper_bound(s_sortedList, getMiddle(text), {}, getMiddle), text);
+            s_sortedList.insert(std::ranges::upper_bound(s_sortedList, getOrder(text), {}, getOrder), text);
     }
     for (std::size_t i = 0; i < s_sortedList.size(); ++i) {
         CAtAvoid& text = *s_sortedList[i];
-        for (std::size_t below = i; below--;) {
-            const Rect4f& other = s_sortedList[below]->GetBox();
+        for (std::size_t before = i; before--;) {
+            const Rect4f& other = s_sortedList[before]->GetBox();
             if (!AtOverlap(text.GetBox(), other)) continue;
             text.Shift({0, other.top - text.GetBox().bottom});
-            below = i;
+            before = i;
         }
         text.Move();
     }

@@ -17,7 +17,8 @@ enum EAtFlag : u32 {
     AT_FLAG_OVER_HEAD = 0x20,  // without one of these three it is at the feet
     AT_FLAG_AT_CHEST = 0x40,
     AT_FLAG_OVER_MARKER = 0x80,
-    AT_FLAG_EDGE = 0x100,  // it never leaves the screen
+    AT_FLAG_EDGE = 0x100,    // it never leaves the screen
+    AT_FLAG_YIELDS = 0x200,  // to all the others of its family
 };
 
 constexpr i32 AT_CHILD_MAIN = 0, AT_CHILD_BELOW = 1;  // the first one is what stands at the agent's place
@@ -31,6 +32,7 @@ public:
     void OnFrameMouseHover(bool isInside) override;
 
     bool IsHidden() const { return m_flags & AT_FLAG_HIDDEN; }
+    bool Yields() const { return m_flags & AT_FLAG_YIELDS; }
     const Rect4f& GetBox() const { return m_box; }
     void Shift(Coord2f way);
     void Move() { FrameMove(m_frameId, m_position); }

@@ -91,6 +91,7 @@ private:
         SetFlags(AT_FLAG_DARKER, record.layer > HIGHEST_PALE_LAYER);
         SetFlags(AT_FLAG_BACKGROUND, record.hasBackground);
         SetFlags(AT_FLAG_CLICKABLE, record.isClickable);
+        SetFlags(AT_FLAG_YIELDS, record.isForMouse);  // which may be on its way to another name
         FrameInvalidateSize(m_frameId);
         Redraw();
     }
