@@ -39,6 +39,10 @@ Team* FindTeam(Run& run, const Account& leader) {
                                       : &run.tournament.parties[static_cast<u32>(place - run.leaders.begin())];
 }
 
+u32 ToMinutes(u32 ms) {  // the last one counts, too
+    return (ms + MINUTE * SECOND_MS - 1) / (MINUTE * SECOND_MS);
+}
+
 bool IsCalled(const Run& run, const Team& team) {  // and hasn't fought yet
     return (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && team.status == READY;
 }
@@ -56,6 +60,13 @@ void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
 bool WaitsForBattles(const Player& player) {
     const u32 category = ConstMissionGetData(player.zone->map.id).category;
     return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
+}
+
+u32 GetMinutesToNext(const Run& run) {  // that takes teams, when one takes none any more
+    const u32 minutes = ToMinutes(run.nextMs - run.nowMs);
+    return run.period == CUP_OVER
+               ? minutes
+               : minutes + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
 }
 
 void TellAll(CRealm& realm) {
@@ -203,14 +214,13 @@ void CupShowBattle(Player& leader) {
     Run& run = s_runs[leader.zone->realm];
     if (!run.hasOpened || !WaitsForBattles(leader)) return;
     const bool isIn = FindTeam(run, *leader.account), isOpen = run.period == CUP_REGISTRATION;
+    const EBattleType type = CupGetMatch(leader) || (isIn && isOpen) ? PLAY_ROUND : isOpen ? REGISTER : NO_TOURNAMENT;
     leader.session->Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
-                                       .type = CupGetMatch(leader) || (isIn && isOpen) ? PLAY_ROUND
-                                               : isOpen                                ? REGISTER
-                                                                                       : NO_TOURNAMENT,
+                                       .type = type,
                                        .name = {},
                                        .number = 0,
                                        .tournamentId = run.tournament.number,
-                                       .numbers = {},
+                                       .numbers = {type == NO_TOURNAMENT ? GetMinutesToNext(run) : 0},
                                        .ticketType = 0});
 }
 
@@ -223,10 +233,10 @@ void CupRegister(Player& leader) {
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
     ++run.version;
-    const u32 minutes = (run.nextMs - run.nowMs + MINUTE * SECOND_MS - 1) / (MINUTE * SECOND_MS);
     for (const Player* const member : leader.party->players)
-        TellPlayer(*member,
-                   {TEXT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, minutes}}});
+        TellPlayer(*member, {TEXT_REGISTERED,
+                             {{TEXT_CODED1, CText(run.tournament.texts).Get()},
+                              {TEXT_NUM1, ToMinutes(run.nextMs - run.nowMs)}}});
     TellAll(leader.zone->realm);
 }
 
@@ -269,7 +279,10 @@ void CupShowCall(const Player& player) {
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
     for (const Player* const player : party.players)
-        if (!hasWon) TellPlayer(*player, CText(TEXT_CUP_LOST, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}));
+        if (!hasWon)
+            TellPlayer(*player,
+                       {TEXT_CUP_LOST,
+                        {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesToNext(run)}}});
     Team* const team = FindTeam(run, *party.members.front());
     if (!team || !IsCalled(run, *team)) return;
     Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 TEXT_NO_CAPE = 62252;
+constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345;
 
 bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
     const Membership* const member = host.Find(account);
@@ -63,6 +63,8 @@ void GuildFight(Player& leader, bool hasWon) {
     Guild* const guild = realm.accounts.guilds.Find(*leader.account);
     if (!guild) return;
     guild->rating = hasWon ? guild->rating + GAIN : guild->rating - std::min(guild->rating, LOSS);
+    for (const Player* const player : leader.party->players)
+        TellPlayer(*player, {TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
     if (hasWon && guild->status < GUILD_STATUS_TABARD) {
         TellPlayer(leader, TEXT_NO_CAPE);
     } else if (hasWon && guild->status < GUILD_STATUS_HALL) {
