@@ -77,6 +77,7 @@ void SetChoosing(const Party& party, bool isChoosing) {
 void OnActivate(Player& player, const PartyCmdActivate&) {
     if (!PartyIsLeader(player) || !IsQueueOutpost(*player.zone))
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+    CupShowBattle(player);  // time has passed since he last heard of it
     SetChoosing(*player.party, true);
 }
 

@@ -39,8 +39,12 @@ Team* FindTeam(Run& run, const Account& leader) {
                                       : &run.tournament.parties[static_cast<u32>(place - run.leaders.begin())];
 }
 
-u32 ToMinutes(u32 ms) {  // the last one counts, too
-    return (ms + MINUTE * SECOND_MS - 1) / (MINUTE * SECOND_MS);
+u32 GetMsLeft(const Run& run) {  // of its period, which may last longer: a round goes on while somebody fights
+    return static_cast<u32>(std::max(static_cast<i32>(run.nextMs - run.nowMs), 0));
+}
+
+u32 GetMinutesLeft(const Run& run) {  // the last one counts, too
+    return (GetMsLeft(run) + MINUTE * SECOND_MS - 1) / (MINUTE * SECOND_MS);
 }
 
 bool IsCalled(const Run& run, const Team& team) {  // and hasn't fought yet
@@ -63,10 +67,9 @@ bool WaitsForBattles(const Player& player) {
 }
 
 u32 GetMinutesToNext(const Run& run) {  // that takes teams, when one takes none any more
-    const u32 minutes = ToMinutes(run.nextMs - run.nowMs);
     return run.period == CUP_OVER
-               ? minutes
-               : minutes + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
+               ? GetMinutesLeft(run)
+               : GetMinutesLeft(run) + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
 }
 
 void TellAll(CRealm& realm) {
@@ -235,8 +238,7 @@ void CupRegister(Player& leader) {
     ++run.version;
     for (const Player* const member : leader.party->players)
         TellPlayer(*member, {TEXT_REGISTERED,
-                             {{TEXT_CODED1, CText(run.tournament.texts).Get()},
-                              {TEXT_NUM1, ToMinutes(run.nextMs - run.nowMs)}}});
+                             {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesLeft(run)}}});
     TellAll(leader.zone->realm);
 }
 
@@ -253,7 +255,7 @@ u32 CupGetPatience(const Player& leader) {
     const Team* const team = FindTeam(run, *leader.account);
     constexpr u32 LATEST = 5;  // when the round is over it is decided without him
     const bool arePlayers = team && team->opponent != NOBODY && run.leaders[static_cast<u32>(team->opponent)];
-    return arePlayers ? (run.nextMs - run.nowMs) / SECOND_MS + LATEST : 0;
+    return arePlayers ? GetMsLeft(run) / SECOND_MS + LATEST : 0;
 }
 
 void CupShowCall(const Player& player) {
@@ -278,20 +280,20 @@ void CupShowCall(const Player& player) {
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
+    if (Team* const team = FindTeam(run, *party.members.front()); team && IsCalled(run, *team)) {
+        Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
+        Decide(*team, hasWon);
+        Decide(opponent, !hasWon);
+        ++run.version;
+        // The others don't let him wait.
+        constexpr u32 BREATH = 20;
+        const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };
+        if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
+        TellAll(realm);
+    }
+    if (hasWon) return;
+    const CText isOut(TEXT_CUP_LOST,
+                      {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesToNext(run)}});
     for (const Player* const player : party.players)
-        if (!hasWon)
-            TellPlayer(*player,
-                       {TEXT_CUP_LOST,
-                        {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesToNext(run)}}});
-    Team* const team = FindTeam(run, *party.members.front());
-    if (!team || !IsCalled(run, *team)) return;
-    Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
-    Decide(*team, hasWon);
-    Decide(opponent, !hasWon);
-    ++run.version;
-    // The others don't let him wait.
-    constexpr u32 BREATH = 20;
-    const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };
-    if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
-    TellAll(realm);
+        TellPlayer(*player, isOut);
 }

@@ -253,7 +253,7 @@ TEST_F(RealmBattle, WhoeverIsOnHisWayElsewhereMeetsNobody) {
 
 TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_WON = 62280;
-    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     u32 now = 1;
     const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, m_realm, now += ms); };
     const auto getAnna = [&] { return CupFind(m_realm, CUP)->tournament.parties.at(0); };
@@ -272,6 +272,16 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         Queue(anna, BATTLE_OF_CUP);
         wait(5 * MINUTE);
         EXPECT_EQ(CupFind(m_realm, CUP)->round, round) << "it waits for her";
+        const PartyMsgBattle over{.battleId = BATTLE_OF_CUP,
+                                  .type = 10,
+                                  .name = {},
+                                  .number = 0,
+                                  .tournamentId = CUP,
+                                  .numbers = {round == 1 ? 5u : 1u},  // minutes, of which this round has none left
+                                  .ticketType = 0};
+        tormod.Forget();
+        tormod.Ask(PartyCmdActivate{});
+        EXPECT_TRUE(tormod.HasHeard(over)) << round;
         Win(anna);
         EXPECT_EQ(getAnna().won, round);
     }
