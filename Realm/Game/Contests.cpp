@@ -58,8 +58,7 @@ void OnFeatList(Player& player, const MissionCmdFeatList& wish) {
 
 // ---- Tournaments ----
 
-constexpr u32 INSTANCE = 1;  // they are too small for more
-constexpr u32 VERSION = 1;   // of results that don't change any more
+constexpr u32 VERSION = 1;  // of results that don't change any more
 
 // The parties as they are listed: who has won most is first.
 std::vector<i32> GetPlaces(const std::vector<Tournament::Party>& parties) {
@@ -72,11 +71,11 @@ std::vector<i32> GetPlaces(const std::vector<Tournament::Party>& parties) {
 void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish) {
     const std::vector<Tournament>& tournaments = player.zone->realm.world.tournaments;
     const auto tournament = std::ranges::find(tournaments, wish.tournamentId, &Tournament::number);
-    if (tournament == tournaments.end() || wish.instance != INSTANCE) return;  // he asks every few seconds
+    if (tournament == tournaments.end() || wish.instance != CUP_INSTANCE) return;  // he asks every few seconds
     const Cup* const cup = CupFind(player.zone->realm, wish.tournamentId);
     const u32 version = cup ? cup->version : VERSION;
     MissionMsgTournamentParties parties{
-        .tournamentId = wish.tournamentId, .instance = INSTANCE, .version = version, .step = MISSION_TABLE_BEGIN};
+        .tournamentId = wish.tournamentId, .instance = CUP_INSTANCE, .version = version, .step = MISSION_TABLE_BEGIN};
     if (wish.version != version) {
         player.session->Say(parties);
         const std::vector<Tournament::Party>& all = (cup ? cup->tournament : *tournament).parties;
@@ -87,7 +86,7 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
             constexpr u32 THOUSAND = 1000;
             MissionMsgTournamentParty told{};
             told.tournamentId = wish.tournamentId;
-            told.instance = INSTANCE;
+            told.instance = CUP_INSTANCE;
             const auto opponent = std::ranges::find(places, party.opponent);
             told.opponent = opponent == places.end() ? -1 : static_cast<i32>(opponent - places.begin());
             const u32 scores[] = {
@@ -130,12 +129,9 @@ void ContestsTell(Player& player) {
         player.session->Say(
             MissionMsgTournament{.words = {tournament.number, tournament.type, tournament.texts, tournament.texts + 1,
                                            tournament.start, tournament.end, cup ? cup->nextTime : 0, tournament.rounds,
-                                           0, cup ? cup->round : tournament.rounds, INSTANCE, tournament.teamSize,
+                                           0, cup ? cup->round : tournament.rounds, CUP_INSTANCE, tournament.teamSize,
                                            tournament.minutes, static_cast<u32>(tournament.parties.size()),
                                            tournament.tickets, 0, cup ? cup->period : u32{CUP_OVER}}});
-        if (cup)
-            player.session->Say(MissionMsgTournamentJoined{.tournamentId = tournament.number,
-                                                           .instance = CupHas(player) ? INSTANCE : 0});
     }
     player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
 }

@@ -208,10 +208,6 @@ const Cup* CupFind(const CRealm& realm, u32 tournament) {
     return run.hasOpened && run.tournament.number == tournament ? &run : nullptr;
 }
 
-bool CupHas(const Player& player) {
-    return player.agent && FindTeam(s_runs[player.zone->realm], *player.party->players.front()->account);
-}
-
 void CupShowBattle(Player& leader) {
     enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
     Run& run = s_runs[leader.zone->realm];
@@ -260,9 +256,11 @@ u32 CupGetPatience(const Player& leader) {
 
 void CupShowCall(const Player& player) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
-    const Run& run = s_runs[player.zone->realm];
+    Run& run = s_runs[player.zone->realm];
     if (!run.hasOpened) return;
     const Player& leader = *player.party->players.front();
+    player.session->Say(MissionMsgTournamentJoined{.tournamentId = run.tournament.number,
+                                                   .instance = FindTeam(run, *leader.account) ? CUP_INSTANCE : 0});
     const bool isHere = WaitsForBattles(player), canJoin = isHere && &player == &leader;
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,

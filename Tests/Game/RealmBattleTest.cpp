@@ -340,6 +340,7 @@ TEST_F(RealmBattle, TheWholePartyHearsOfItsCup) {
     tormod.Forget();
     tormod.Ask(PartyCmdLeave{});
     EXPECT_TRUE(hasHeard({.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 5})) << "no more";
+    EXPECT_TRUE(tormod.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0}));
 }
 
 TEST_F(RealmBattle, APartyWaitsForTheLeaderWhomTheCupHasCalled) {

@@ -35,8 +35,8 @@ void OnTournament(const MissionMsgTournament& message) {
     g_mission->comingTournaments[tournament.tournamentId] = tournament;
 }
 void OnJoined(const MissionMsgTournamentJoined& message) {
-    g_mission->joinedInstances[message.tournamentId] = message.instance;
-    FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
+    if (std::exchange(g_mission->joinedInstances[message.tournamentId], message.instance) != message.instance)
+        FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
 }
 
 void OnParties(const MissionMsgTournamentParties& message) {
