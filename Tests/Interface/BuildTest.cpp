@@ -144,13 +144,17 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             s_points = CharCliAttribGetPointsFree(Anna());
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE));
         }),
-        Until("the realm has raised it", [] { return RealmBuild().attribs[ATTRIB] == 1; }),
+        Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
+        Do([] { DoubleClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
+        Until("the realm has raised it twice", [] { return RealmBuild().attribs[ATTRIB] == 2; }),
         Do([=] {
             EXPECT_LT(CharCliAttribGetPointsFree(Anna()), s_points);
             EXPECT_TRUE(isGroupOpen());
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE));
         }),
-        Until("the realm has lowered it", [] { return RealmBuild().attribs[ATTRIB] == 0; }),
+        Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
+        Do([] { DoubleClickOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
+        Until("the realm has lowered it twice", [] { return RealmBuild().attribs[ATTRIB] == 0; }),
         Do([] {
             PrefSetFlag(PREF_FLAG_DECK_ATTRIBUTES, false);
             PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, SKILL_LIST_SORT_ELITE);

@@ -150,7 +150,6 @@ public:
                 break;
             case CTL_BTN_MSG_SET_TEXT:
                 RegisterAccelerator(NO_KEY);
-                m_isNew |= StrCmp(m_text.GetSource(), static_cast<const char16_t*>(msg)) != 0;
                 m_text.SetCoded(m_frameId, static_cast<const char16_t*>(msg));
                 break;
             case CTL_BTN_MSG_SET_FLASH:
@@ -355,7 +354,7 @@ private:
     bool m_isPushed = false;
     bool m_isMeant = true;  // by the last press
     bool m_isTextHidden = false;
-    bool m_isNew = true;     // or says or does something new, since it was last pressed
+    bool m_isNew = true;     // or does something new, since it was last pressed
     f32 m_flashSeconds = 0;  // 0: not flashing
     HFrameImageList m_imageList;
     u32 m_imageIndex = 0;

@@ -119,6 +119,7 @@ protected:
         Enable(TEMPLATES_CHILD_MAIN, selection.isTemplate && isMainEnabled);
         FrameShow(Child(TEMPLATES_CHILD_OPEN), !selection.isTemplate);
         CtlBtnSetText(Child(TEMPLATES_CHILD_OPEN), TextEncodeId(selection.id ? +TEXT_OPEN : +TEXT_BACK));
+        CtlBtnRenew(Child(TEMPLATES_CHILD_OPEN));
         FrameInvalidateLayout(m_frameId);
     }
     void PressMain() const {

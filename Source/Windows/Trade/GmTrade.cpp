@@ -206,6 +206,7 @@ private:
         const bool canEdit = IsIdle() && m_tradeState == TRADE_STATE_OFFER;
         CtlBtnSetText(Child(TRADE_CHILD_MODIFY),
                       TextEncodeId(m_tradeState == TRADE_STATE_OFFER ? TEXT_SUBMIT_OFFER : TEXT_CHANGE_OFFER));
+        CtlBtnRenew(Child(TRADE_CHILD_MODIFY));
         Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_SET_DISABLED, !canEdit);
         Enable(TRADE_CHILD_PLAYER_GOLD, canEdit);
         Enable(TRADE_CHILD_CANCEL, IsIdle());

@@ -50,7 +50,7 @@ TEST(CtlBtn, TellsClicks) {
              scene.Click(50, 10);
          },
          "7"},
-        {"twice, and it has become another one", 0,
+        {"twice, and it is for something else", 0,
          [](CCtlScene& scene, FrameId id) {
              const auto clickAgain = [&] {
                  scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
@@ -59,11 +59,9 @@ TEST(CtlBtn, TellsClicks) {
              };
              scene.Click(50, 10);
              clickAgain();
-             CtlBtnSetText(id, u"Undo");
-             clickAgain();
-             scene.Click(50, 10);
              CtlBtnRenew(id);
              clickAgain();
+             scene.Click(50, 10);
          },
          "7 7 7"},
         {"on the press", CTL_BTN_STYLE_CLICK_ON_PRESS,
