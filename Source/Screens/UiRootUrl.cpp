@@ -29,10 +29,13 @@ u32 AskPref(const char* address) {
 
 void Open(const char* address) {
     auto* window = static_cast<PlatWindow*>(GrDeviceGetWindow({}));
-    if (!UrlOpenA(address))
-        UiErrorShowText(FRAME_ROOT, 0, TextEncodeId(TEXT_NO_BROWSER), false, false);
-    else if (window && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN)
+    if (!UrlOpenA(address)) {
+        char16_t page[256];
+        StrFromUtf8(page, address, arrsize(page));
+        UiErrorShowText(FRAME_ROOT, 0, TextEncodeIdArgs(TEXT_NO_BROWSER, {{TEXT_STR1, page}}), false, false);
+    } else if (window && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN) {
         PlatWindowMinimize(window);
+    }
     FrameBroadcastMsg(UI_MSG_URL_OPENED, address);
 }
 
