@@ -242,9 +242,9 @@ std::vector<Ink> CPart::Bake(const Coord2u& dims, const Paint& paint) const {
 }
 
 std::vector<Ink> CPart::Draw(u32 side, bool hasBothSides, bool isLit, const Paint& paint) const {
-    constexpr f32 TURN = 0.45f;
+    const f32 turned = hasBothSides ? 0.45f : 1.5f;  // one alone shows the back of its hand
     constexpr Rect4f ROOM = THING_PICTURE_ROOM;
-    const f32 c = std::cos(TURN), s = std::sin(TURN);
+    const f32 c = std::cos(turned), s = std::sin(turned);
     const auto turn = [&](const Coord3f& p) {  // to the right, towards the viewer and down
         return Coord3f{-(p.x * c + p.y * s), p.y * c - p.x * s, -p.z};
     };
