@@ -58,7 +58,8 @@ public:
     // Calls paint(PartPoint) -> Ink for each pixel that a sheet has; others take the colours beside them.
     using Paint = std::function<Ink(const PartPoint&)>;
     std::vector<Ink> Bake(const Coord2u& dims, const Paint& paint) const;
-    // The part itself, seen from in front and a little from its left, to fill a square picture.
+    // The part itself, seen from in front and a little from its left, to fill a square picture. One without its
+    // other side is seen from that side.
     std::vector<Ink> Draw(u32 side, bool hasBothSides, bool isLit, const Paint& paint) const;
 
 private:
