@@ -152,7 +152,7 @@ void ListMember(CGameSession& session, const Player& player) {
         ListCompanion(session, player, companion, true);
 }
 
-// Who joins a party has forgotten those of his old one.
+// Clients forget those of another party, and of another connection.
 void TellInvitations(const Player& player) {
     const Party& party = *player.party;
     for (const auto& [number, isRequest] : party.invited)
@@ -176,6 +176,7 @@ void Appear(Player& player) {
     PartyTellOwn(party);
     for (const Player* const other : zone.GetAudience())
         ListMember(*other->session, player);
+    TellInvitations(player);
 }
 
 void Vanish(Player& player) {
@@ -202,7 +203,6 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
     player.party = party;
     party->members.push_back(player.account);
     Appear(player);
-    TellInvitations(player);
     for (const Player* const other : player.zone->GetPlayers())
         for (const Companion& companion : other->companions)
             TellWhetherHelps(*player.session, *other, companion);

@@ -125,6 +125,21 @@ TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     EXPECT_EQ(anna->party->members, std::vector<const Account*>{anna.GetAccount()});
 }
 
+TEST_F(RealmCompany, WhoeverComesBackHearsWhoHasInvitedHisParty) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY), tormod(m_realm, u"Tormod Longoar", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    ASSERT_EQ(cleo->party, anna->party);
+    tormod.Ask(PartyCmdInvitePlayer{.playerNumber = anna->number});
+    anna->session->Leave();  // her connection breaks
+    Player& back = *m_realm.players.Find(*anna.GetAccount());
+    back.key = MakeKey();
+    anna.Return(back.key);
+    EXPECT_TRUE(anna.HasHeard(PartyMsgInvitation{.party = tormod->party->number, .isOutgoing = 0}));
+    anna.Ask(PartyCmdAcceptInvitation{.party = tormod->party->number});
+    EXPECT_EQ(cleo->party, tormod->party);
+}
+
 TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
     constexpr u32 GUARD = 1;
     CTestPlayer anna(m_realm, ANNA, QUAY);
