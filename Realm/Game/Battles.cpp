@@ -120,19 +120,44 @@ void Await(const Party& party, const CSection& rules, std::shared_ptr<const Matc
 
 // ---- Challenges: in a hall by a guild's name, elsewhere by a leader's ----
 
-// Who thinks again ends the match, and the challenge with it.
-const TState<std::vector<std::weak_ptr<const Match>>> s_challenges;  // of parties that were challenged
+struct Received {
+    std::weak_ptr<const Match> match;
+    std::u16string name;  // of whoever waits for an answer; empty: nobody any more
+};
+const TState<std::vector<Received>> s_challenges;  // of leaders who were challenged
 
 std::u16string GetNameInBattle(const Player& leader) {
     const Guild* const guild = leader.zone->hall ? leader.zone->realm.accounts.guilds.Find(*leader.account) : nullptr;
     return guild ? guild->name : leader.character;
 }
 
+// Null: he has thought again, or hasn't waited any longer.
+const Party* FindChallenger(const Player& leader, const Received& challenge) {
+    const std::shared_ptr<const Match> match = challenge.match.lock();
+    return FindOpponent(leader, [&](const auto& other) { return other == match; });
+}
+
+void TellChallenges(const Player& player) {
+    for (u32 battleId = BATTLE_ID_CHALLENGES; const Received& challenge : s_challenges[player]) {
+        if (!challenge.name.empty()) TellBattle(player, battleId, BATTLE_CHALLENGE_TAKE, challenge.name);
+        ++battleId;
+    }
+}
+
+void EndChallenges(const Player& player) {
+    for (u32 battleId = BATTLE_ID_CHALLENGES; auto& challenge : s_challenges[player]) {
+        if (!challenge.name.empty() && !FindChallenger(player, challenge)) {
+            challenge.name.clear();
+            player.session->Say(PartyMsgBattleGone{.battleId = battleId});
+        }
+        ++battleId;
+    }
+}
+
 void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
-    const auto& challenges = s_challenges[*player.party];
+    const auto& challenges = s_challenges[player];
     const u32 index = battleId - BATTLE_ID_CHALLENGES;
-    const std::shared_ptr<const Match> match = index < challenges.size() ? challenges[index].lock() : nullptr;
-    const Party* const challenger = FindOpponent(player, [&](const auto& other) { return other == match; });
+    const Party* const challenger = index < challenges.size() ? FindChallenger(player, challenges[index]) : nullptr;
     player.session->Say(PartyMsgBattleGone{.battleId = battleId});
     if (challenger) return Oppose(player, *challenger, rules);
     Refuse(player, TEXT_CHALLENGE_OVER);
@@ -150,14 +175,13 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
         Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
         return SetChoosing(*player.party, false);
     }
-    for (u32 battleId = BATTLE_ID_CHALLENGES; const auto& challenge : s_challenges[*player.party]) {
-        const std::shared_ptr<const Match> match = challenge.lock();
-        if (match && match == MissionGetMatch(*rival->party)) return TakeChallenge(player, rules, battleId);
+    for (u32 battleId = BATTLE_ID_CHALLENGES; const auto& challenge : s_challenges[player]) {
+        if (FindChallenger(player, challenge) == rival->party.get()) return TakeChallenge(player, rules, battleId);
         ++battleId;
     }
     const auto match = std::make_shared<Match>(Match{BATTLE_CHALLENGE_MAKE});
-    const u32 battleId = BATTLE_ID_CHALLENGES + static_cast<u32>(s_challenges[*rival->party].size());
-    s_challenges[*rival->party].push_back(match);
+    const u32 battleId = BATTLE_ID_CHALLENGES + static_cast<u32>(s_challenges[*rival].size());
+    s_challenges[*rival].push_back({match, GetNameInBattle(player)});
     TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
     TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
     Await(*player.party, rules, match, CHALLENGE_WAIT);
@@ -446,6 +470,8 @@ void AwaitLeaders(const CZone& zone) {
 void Pass(CZone& zone, f32 seconds) {
     constexpr f32 RISE_SECONDS = 10;
     AwaitLeaders(zone);
+    for (const Player* const player : zone.GetPlayers())
+        EndChallenges(*player);
     const CSection* const rules = FindRules(zone);
     Battle& battle = s_battles[zone];
     if (!rules || !battle.nextAt) return;
@@ -468,6 +494,7 @@ void Arrive(Player& player) {
     TellVictories(player);
     if (IsQueueOutpost(*player.zone)) {
         TellBattles(player);
+        TellChallenges(player);
         ScoresShowHistory({&player}, s_lastScores[player.zone->realm]);
     }
     const CSection* const rules = FindRules(*player.zone);

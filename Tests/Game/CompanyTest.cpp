@@ -613,8 +613,10 @@ private:
     void CompareWithHimself(CClient& client) {
         std::ranges::fill(client.GetPlayer()->sheet.explored, ~0u);  // he may come back some steps beside, and see more
         Pass(50);
+        if (client.GetPlayer()->isLeaving) return;  // with a party that had to wait
         client.Use();
-        const Knowledge played = KnowOwn();
+        const Knowledge played = KnowOwn(), requests = KnowRequests();
+        const bool isAlone = client.GetPlayer()->party->players.size() == 1;
         const u32 experience = client.GetPlayer()->sheet.experience;
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
@@ -622,6 +624,7 @@ private:
         if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
+        EXPECT_EQ(isAlone ? "" : GetDifference(requests, KnowRequests()), "");
     }
 
     std::mt19937 m_random;

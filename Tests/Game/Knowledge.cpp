@@ -180,11 +180,33 @@ Knowledge KnowOwn() {
     for (const auto& [index, invitation] : guild.invitations)
         known.insert("may join the guild " + Text(invitation.guildName));
 
+    for (const auto& [number, tournament] : g_mission->tournaments)
+        known.insert(Line("tournament %u: round %u, takes part %u", number, tournament.round,
+                          MissionCliGetJoinedTournamentInstance(number)));
+
     const AccountContext& account = AccountGetContext();
     for (u32 feature = 0; feature < ACCOUNT_FEATURES; ++feature)
         if (const auto& count = account.counts[feature]; count.total)
             known.insert(Line("account has %u of feature %u, %u used", count.total, feature, count.used));
     known.insert("account has unlocked " + Words(account.skills.Words()) + " and " + Words(account.pvpUnlocks.Words()));
+    return known;
+}
+
+Knowledge KnowRequests() {
+    Knowledge known;
+    for (const u32 party : g_party->invitesIn)
+        known.insert("invited by " + PartyName(party));
+    for (const u32 party : g_party->invitesOut)
+        known.insert("has invited " + PartyName(party));
+    known.insert("on the board as the party of " + PartyName(g_party->ownSearchId));
+    for (const u32 party : g_party->searchRequestsFrom)
+        known.insert("on the board: asked by " + PartyName(party));
+    for (const u32 party : g_party->searchRequestsTo)
+        known.insert("on the board: has asked " + PartyName(party));
+    known.insert(Line("chooses a battle %d, sets out %u, %s", g_party->isActive, g_party->entering,
+                      Text(g_party->entryText).c_str()));
+    for (const PartyBattle& battle : g_party->battles)
+        known.insert(Line("battle of type %u %s", battle.type, Text(battle.name).c_str()));
     return known;
 }
 

@@ -205,6 +205,24 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
 
     anna.Ask(PartyCmdActivate{});
     anna.Ask(challenge);
+    ++answer.battleId;
+    tormod->key = MakeKey();
+    tormod.Return(tormod->key);  // his connection has broken
+    PartyMsgBattle hers{.battleId = answer.battleId,
+                        .type = 2,
+                        .name = {},
+                        .number = 0,
+                        .tournamentId = 0,
+                        .numbers = {},
+                        .ticketType = 0};
+    StrCopy(hers.name, ANNA, arrsize(hers.name));
+    EXPECT_TRUE(tormod.HasHeard(hers));
+    anna.Ask(PartyCmdCancelEnter{});
+    tormod.Pass(1);
+    EXPECT_TRUE(tormod.HasHeard(PartyMsgBattleGone{.battleId = answer.battleId}));
+
+    anna.Ask(PartyCmdActivate{});
+    anna.Ask(challenge);
     tormod.Ask(PartyCmdActivate{});
     ++answer.battleId;
     tormod.Ask(answer);
