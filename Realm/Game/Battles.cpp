@@ -29,7 +29,8 @@ namespace {
 constexpr u32 TEXT_WAITING = 62230, TEXT_FLAGS = 62231, TEXT_HOLDERS = 62233, TEXT_RIVALS = 62236,
               TEXT_NOBODY_TO_CHALLENGE = 62277, TEXT_CHALLENGED = 62278, TEXT_CHALLENGE_OVER = 62279,
               TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249,
-              TEXT_OTHERS_LEFT = 62284;
+              TEXT_OTHERS_LEFT = 62284, TEXT_WAITING_FOR_MATCH = 62346, TEXT_YOU_WON = 62347, TEXT_YOU_LOST = 62348,
+              TEXT_DRAW = 62349;
 
 const CSection* FindRules(const CZone& zone) {
     for (const CSection* const rules : zone.realm.world.GetSections(u"Battles"))
@@ -115,7 +116,10 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
 void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds) {
     s_isChoosing[party] = false;
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
-    MissionSetOut(party, field, TEXT_WAITING, seconds, std::move(match));
+    const u32 notice = match->type > BATTLES ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING;
+    for (const Player* const member : party.players)
+        if (!PartyIsLeader(*member)) TellPlayer(*member, notice);  // whose own doing it wasn't
+    MissionSetOut(party, field, notice, seconds, std::move(match));
 }
 
 // ---- Challenges: in a hall by a guild's name, elsewhere by a leader's ----
@@ -382,8 +386,6 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     constexpr f32 FAREWELL = 12;
     Battle& battle = s_battles[zone];
     Announce(zone, TEXT_BATTLE_WON + winner, why);
-    for (const Player* const player : zone.GetPlayers())
-        TellPlayer(*player, TEXT_BATTLE_WON + winner);  // where he can look it up
     s_lastScores[zone.realm] = battle.scores;
     battle.isOver = true;
     battle.nextAt = zone.now + FAREWELL;
@@ -395,6 +397,7 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
         const u32 type = party->match->type;
         const bool counts = type == BATTLE_RATED || type > BATTLES;
         for (Player* const player : party->players) {
+            TellPlayer(*player, hasWon ? TEXT_YOU_WON : winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
