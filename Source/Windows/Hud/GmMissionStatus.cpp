@@ -211,8 +211,8 @@ class CGmMissionStatus : public CUiCtl {
     }
     void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {
         GmMissionStatusRemoveEntry(code);
-        // Nobody of the party may miss a match behind his windows.
-        const u32 styles = entry.canJoin || entry.hasTournament ? u32{FRAME_STYLE_POPUP} : 0;
+        // Nobody may miss behind his windows that time runs out for him.
+        const u32 styles = entry.clock == EntryCreate::COUNTDOWN ? u32{FRAME_STYLE_POPUP} : 0;
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | styles, code, UiCtlProc<CGmMissionStatusEntry>, &entry);
         ShowScores();
     }
