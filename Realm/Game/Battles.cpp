@@ -40,8 +40,7 @@ const CSection* FindRules(const CZone& zone) {
 
 // ---- Before the battle ----
 
-// Behind these the matches of the tournament.
-enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLE_CHALLENGE_TAKE, BATTLE_CHALLENGE_MAKE, BATTLES };
+enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLE_CHALLENGE_TAKE, BATTLE_CHALLENGE_MAKE };
 // By which clients join them. Those who are challenged count their challenges from the last one on.
 enum EBattleId : u32 {
     BATTLE_ID_RATED = 1,
@@ -88,7 +87,7 @@ void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
 
 // The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
 bool LacksLeader(const Party& party, const Match& match) {
-    return match.type > BATTLES && match.type != BATTLES + CupGetMatch(*party.players.front());
+    return match.cupMatch && match.cupMatch != CupGetMatch(*party.players.front());
 }
 
 // One that waits for such a match; null: none.
@@ -116,7 +115,7 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
 void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds) {
     s_isChoosing[party] = false;
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
-    const u32 notice = match->type > BATTLES ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING;
+    const u32 notice = match->cupMatch ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING;
     for (const Player* const member : party.players)
         if (!PartyIsLeader(*member)) TellPlayer(*member, notice);  // whose own doing it wasn't
     MissionSetOut(party, field, notice, seconds, std::move(match));
@@ -204,11 +203,11 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
         CupRegister(player);
         return SetChoosing(*player.party, false);
     }
-    const u32 type = cupMatch ? BATTLES + cupMatch : wish.battleId - 1;
-    if (const Party* const first = FindOpponent(player, [=](const auto& match) { return match->type == type; }))
+    const Match wanted = {cupMatch ? u32{BATTLE_RATED} : wish.battleId - 1, cupMatch};
+    if (const Party* const first = FindOpponent(player, [&](const auto& match) { return *match == wanted; }))
         return Oppose(player, *first, rules);
     const u32 patience = std::max(rules.Number(u"Wait"), cupMatch ? CupGetPatience(player) : 0);
-    Await(*player.party, rules, std::make_shared<Match>(Match{type}), patience);
+    Await(*player.party, rules, std::make_shared<Match>(wanted), patience);
 }
 
 // ---- On the field ----
@@ -394,15 +393,14 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
         if (player->zone.get() == &zone && player->party->match) parties.insert(player->party);
     for (const auto& party : parties) {
         const bool hasWon = ScoreGetSide(party->team) == winner;
-        const u32 type = party->match->type;
-        const bool counts = type == BATTLE_RATED || type > BATTLES;
+        const bool counts = party->match->type == BATTLE_RATED;
         for (Player* const player : party->players) {
             TellPlayer(*player, hasWon ? TEXT_YOU_WON : winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
         if (counts && !party->players.empty()) GuildFight(*party->players.front(), hasWon);
-        if (type > BATTLES) CupReport(zone.realm, *party, hasWon);
+        if (party->match->cupMatch) CupReport(zone.realm, *party, hasWon);
     }
 }
 

@@ -72,6 +72,16 @@ u32 GetMinutesToNext(const Run& run) {  // that takes teams, when one takes none
                : GetMinutesLeft(run) + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
 }
 
+CText GetCall(const Player& player) {  // to his party's match
+    const Player& leader = *player.party->players.front();
+    const u32 text = !WaitsForBattles(player) ? TEXT_COME_TO_FIELD
+                     : &player == &leader     ? TEXT_ROUND_BEGINS
+                                              : TEXT_LEADER_JOINS;
+    return {text,
+            {{TEXT_CODED1, CText(s_runs[player.zone->realm].tournament.texts).Get()},
+             {TEXT_STR2, leader.character.c_str()}}};
+}
+
 void TellAll(CRealm& realm) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->agent) continue;
@@ -110,6 +120,8 @@ void BeginRound(CRealm& realm) {
     }
     ++run.round;
     SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent && CupGetMatch(*player->party->players.front())) TellPlayer(*player, GetCall(*player));
 }
 
 void Decide(Team& party, bool hasWon) {
@@ -132,7 +144,10 @@ void Congratulate(CRealm& realm, const Account& winner) {
 // In the Ring, on the way there, or where it begins.
 bool HasCome(CRealm& realm, const Account* leader) {
     const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
-    return player && (player->party->match || (MissionIsSettingOut(*player->party) && PartyIsLeader(*player)));
+    if (!player) return false;
+    std::shared_ptr<const Match> match = player->party->match;
+    if (!match && PartyIsLeader(*player)) match = MissionGetMatch(*player->party);
+    return match && match->cupMatch;
 }
 
 // Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, and do so to the
@@ -261,18 +276,15 @@ void CupShowCall(const Player& player) {
     const Player& leader = *player.party->players.front();
     player.session->Say(MissionMsgTournamentJoined{.tournamentId = run.tournament.number,
                                                    .instance = FindTeam(run, *leader.account) ? CUP_INSTANCE : 0});
-    const bool isHere = WaitsForBattles(player), canJoin = isHere && &player == &leader;
+    const bool canJoin = WaitsForBattles(player) && &player == &leader;
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
                             .tournamentId = run.tournament.number,
                             .seconds = run.nextTime - TimeGetSeconds(),
                             .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
-    if (CupGetMatch(leader) && !HasCome(player.zone->realm, leader.account))
-        CText(canJoin  ? TEXT_ROUND_BEGINS
-              : isHere ? TEXT_LEADER_JOINS
-                       : TEXT_COME_TO_FIELD,
-              {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_STR2, leader.character.c_str()}})
-            .CopyTo(call.codedText);
+    // In another battle it would lie over the scores.
+    if (CupGetMatch(leader) && !HasCome(player.zone->realm, leader.account) && !player.party->match)
+        GetCall(player).CopyTo(call.codedText);
     player.session->Say(call);
 }
 

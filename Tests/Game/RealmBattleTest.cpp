@@ -382,6 +382,24 @@ TEST_F(RealmBattle, APartyWaitsForTheLeaderWhomTheCupHasCalled) {
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
 }
 
+TEST_F(RealmBattle, TheCupDoesntTakeAnotherBattleForItsMatch) {
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_COME_TO_FIELD = 62258;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    Queue(anna, BATTLE_OF_CUP);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    ASSERT_EQ(anna->zone->map.id, THE_RING);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    ChatMsgText call{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}, {TEXT_STR2, ANNA}})
+        .CopyTo(call.codedText);
+    EXPECT_TRUE(anna.HasHeard(call));
+    GameCall(&GameHooks::step, m_realm, 12 * MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).lost, 1u);
+}
+
 TEST_F(RealmBattle, NobodyMeetsAPartyWhoseLeaderHasJustGone) {
     constexpr u32 MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),
