@@ -553,7 +553,7 @@ void BattleShow(Player& player) {
             player.session->Say(CharMsgEvent{
                 .agentId = id, .event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(ScoreGetSide(agent.team))});
     ScoresShowHistory({&player}, battle.scores);
-    if (!battle.scores.roundEnd) return;
+    if (!battle.scores.round) return;
     ScoresShowPoints({&player}, battle.scores);
     ScoresShowRound({&player}, battle.scores, zone.now);
 }

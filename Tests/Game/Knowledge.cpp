@@ -152,6 +152,17 @@ Knowledge KnowOwn() {
     known.insert(Line("maps %s, %s, %s, %s", Words(state.map.primary.Words()).c_str(),
                       Words(state.map.complete.Words()).c_str(), Words(state.map.extra.Words()).c_str(),
                       Words(state.map.unlocked.Words()).c_str()));
+    for (const auto& objective : state.quests.objectives)
+        known.insert(Line("task %u, %x: %s", objective.objective, objective.flags, Text(objective.text).c_str()));
+    const MissionMapFacts& facts = g_mission->facts;
+    known.insert(Line("a clock %d, called %s, from %u", facts.clock.isShown, Text(facts.redirect.text).c_str(),
+                      facts.returnMap));
+    for (const auto& [number, progress] : facts.progress)
+        known.insert("progress: " + Text(progress.content));
+    for (const auto& [number, score] : facts.scores)
+        known.insert("score: " + Text(score.label));
+    known.insert("scores " + Words({state.titles.scores.Data(), state.titles.scores.Count()}));
+    known.insert(Line("visible %x, hero limit %u", state.own.visibility, state.company.heroLimit));
     for (u32 title = 0; title < TITLES; ++title)
         if (const CharTitle& own = state.titles.titles[title]; own.points)
             known.insert(Line("title %u: tier %u, %u points", title, own.tier, own.points));

@@ -86,6 +86,22 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_NE(anna->zone->map.id, HALL);
 }
 
+TEST_F(RealmBattle, WhoeverComesBackBetweenTwoRoundsSeesHowItStands) {
+    constexpr u32 CLOCK = 0, TEXT_ROUNDS_WON = 62243;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    while (!anna.HasHeard(MissionMsgScoreBoxGone{.boxId = CLOCK}))
+        HoldFlag(anna, 1);
+    anna->key = MakeKey();
+    anna.Return(anna->key);  // her connection has broken
+    CharMsgScoreSummary summary{};
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, 1u}, {TEXT_NUM2, 0u}}).CopyTo(summary.left);
+    EXPECT_TRUE(anna.HasHeard(summary));
+}
+
 TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     Queue(anna);
