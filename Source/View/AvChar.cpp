@@ -246,6 +246,15 @@ void CAvChar::Revert() {
 
 // ---- Each frame ----
 
+// Nobody is cut open who stands right before the camera. The figure that it follows is its own affair.
+f32 CAvChar::GetOpacityBeforeCamera() const {
+    constexpr f32 GONE = 30, OPAQUE = 60;
+    if (GetId() == ManagerGetViewAgent()) return 1;
+    const Coord3f &eye = AvGetCameraEye(), &feet = GetPosition();
+    const Coord3f nearest = {feet.x, feet.y, std::clamp(eye.z, feet.z - std::max(GetHeight(), 0.0f), feet.z)};
+    return std::clamp((MathLength(eye - nearest) - GONE) / (OPAQUE - GONE), 0.0f, 1.0f);
+}
+
 void CAvChar::UpdateAlpha(f32 seconds) {
     if (m_alphaRate != 0) {
         m_alpha += m_alphaRate * seconds;
@@ -254,7 +263,7 @@ void CAvChar::UpdateAlpha(f32 seconds) {
             m_alphaRate = 0;
         }
     }
-    const u32 alpha = MathRoundToUnsigned(m_alpha * 255);
+    const u32 alpha = MathRoundToUnsigned(m_alpha * GetOpacityBeforeCamera() * 255);
     SetBaseAlpha(alpha);
     SetFading(alpha < 255);
 }

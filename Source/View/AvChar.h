@@ -211,6 +211,7 @@ private:
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
+    f32 GetOpacityBeforeCamera() const;
     void UpdateAlpha(f32 seconds);
     void RefreshEffects();
     void ShowTint(u32 state, GrColor color);

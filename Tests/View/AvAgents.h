@@ -58,7 +58,7 @@ protected:
         for (f32 passed = frame / 2; passed < seconds; passed += frame) {
             Pass(frame);
             ModelUpdate(frame);
-            AvSetCamera(AvGetPosition(ANNA) - Coord3f{100, 0, 100}, AvGetPosition(ANNA));
+            AvSetCamera(AvGetPosition(ANNA) - Coord3f{0, 300, 100}, AvGetPosition(ANNA));
             models.SetCount(0);
             AvCollectRender(frame, &models, &first, &count);
         }

@@ -166,6 +166,17 @@ TEST_F(Agents, GadgetsFadeWhileTheyHideOnesOwnFigure) {
     EXPECT_EQ(ManagerFindGadget(BOARD)->GetShownAlpha(), 255u);
 }
 
+TEST_F(Agents, WhoeverStandsBeforeTheCameraIsSeenThrough) {
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {60, 0}, "wild");
+    for (const auto& [x, alpha] : {std::pair(80.0f, 0u), {300.0f, 255u}}) {
+        LookFrom({x, 0, 10}, {0, 0, 10});
+        Draw();
+        EXPECT_EQ(ManagerFindChar(WOLF)->GetShownAlpha(), alpha);
+        EXPECT_EQ(ManagerFindChar(ANNA)->GetShownAlpha(), 255u);
+    }
+}
+
 TEST_F(Agents, GadgetsOpenAndThrow) {
     constexpr u32 CHEST = 30, LOOT = 31, ITEM = 40;
     m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_ROCK, .flags = GADGET_SELECTABLE, .scale = 50});

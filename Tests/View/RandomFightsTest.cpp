@@ -27,7 +27,7 @@ constexpr u32 SHIELD = 50, FIRST_WEAPON = 51, WEAPONS[] = {HELD_SWORD, HELD_BOW,
 class RandomFights : public Agents {
 protected:
     RandomFights() {
-        AvSetPrefValue(AV_PREF_SHADOWS, 0);
+        AvSetPrefValue(AV_PREF_SHADOWS, 3);
         ModelSuspendMaterialWait(true);
         CreateItem(SHIELD, HELD_SHIELD);
         for (u32 i = 0; i < arrsize(WEAPONS); ++i)
@@ -141,7 +141,8 @@ protected:
             return false;
         };
         std::ostringstream text;
-        text << (plays(CHAR_ANIMATION_DEAD, CHAR_ANIMATION_DIE)                     ? "lies"
+        const bool isOver = model.m_main.time == model.m_main.sequence->end;
+        text << (plays(CHAR_ANIMATION_DEAD, CHAR_ANIMATION_DIE) && isOver           ? "lies"
                  : plays(CHAR_ANIMATION_IDLE_POSE_2, CHAR_ANIMATION_VARIANT_COMBAT) ? "stands"
                                                                                     : "moves");
         text << ", opacity " << model.m_targetOpacity << ", effects";
