@@ -162,6 +162,13 @@ Guild* CGuilds::Find(const GameKey& key) {
     return FindGuild(all, [&](const Guild& guild) { return guild.key == key; });
 }
 
+u32 CGuilds::GetRank(const Guild& guild) const {
+    const auto isBetter = [&](const auto& other) {
+        return !other.second.members.empty() && other.second.rating > guild.rating;
+    };
+    return 1 + static_cast<u32>(std::ranges::count_if(all, isBetter));
+}
+
 Guild& CGuilds::GetAllianceLeader(Guild& guild) {
     Guild* const leader = FindGuild(all, [&](Guild& other) {
         return other.FindAlly(guild.index) && other.FindAlly(guild.index)->state == GUILD_ALLIANCE_MEMBER;

@@ -57,8 +57,8 @@ struct Guild {
     std::u16string name, tag;
     u32 status = 0;
     u32 tabard[7] = {};
-    u32 rating = 0;
-    u32 services = 0;  // a bit for each that it has bought
+    u32 rating = 1000;  // on the ladder
+    u32 services = 0;   // a bit for each that it has bought
     u32 faction = GUILD_NO_FACTION, factionPoints = 0;
     std::u16string motd, motdAuthor;
     std::vector<Membership> members;  // none: it has been disbanded
@@ -81,6 +81,7 @@ public:
     Guild* Find(const Account& account);  // in which it is a member
     Guild* Find(const char16_t* name);
     Guild* Find(const GameKey& key);
+    u32 GetRank(const Guild& guild) const;   // on the ladder, from 1 on
     Guild& GetAllianceLeader(Guild& guild);  // itself, unless it has joined another one
     void DropInvitations(const Account& account);
     Guild& Found(Account& account, const std::u16string& character, const char16_t* name, const char16_t* tag);

@@ -419,7 +419,7 @@ void EndRound(CZone& zone, const CSection& rules) {
     const auto choose = [](auto ofBlue, auto ofRed) {
         return ofBlue > ofRed ? SIDE_BLUE : ofBlue < ofRed ? SIDE_RED : SIDES;
     };
-    const u32 winner = choose(blue.points, red.points);
+    const u32 winner = choose(static_cast<u32>(blue.points), static_cast<u32>(red.points));  // as they are shown
     CountRound(zone, winner);
     const u32 left = scores.rounds - scores.round;
     if (left && std::max(blue.rounds, red.rounds) <= std::min(blue.rounds, red.rounds) + left) {

@@ -11,7 +11,8 @@
 namespace {
 
 constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
-              TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286;
+              TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286, TEXT_CUP_GOES_TO = 62351,
+              TEXT_CUP_MISSED = 62352;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -132,13 +133,21 @@ void Decide(Team& party, bool hasWon) {
     if (hasWon) party.points += POINTS;
 }
 
+// And tells the others who wait for battles.
 void Congratulate(CRealm& realm, const Account& winner) {
     const Player* const leader = realm.players.Find(winner);
     if (!leader || !leader->agent) return;
-    MissionMsgServerText praise{.codedText = {}};
-    CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(s_runs[realm].tournament.texts).Get()}}).CopyTo(praise.codedText);
-    for (const Player* const member : leader->party->players)
-        member->session->Say(praise);
+    const CText cup(s_runs[realm].tournament.texts), praise(TEXT_CUP_WON, {{TEXT_CODED1, cup.Get()}}),
+        news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, cup.Get()}, {TEXT_STR2, leader->character.c_str()}});
+    MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 8, .color = 0};
+    cup.CopyTo(label.codedTitle);
+    praise.CopyTo(label.codedSubtitle);
+    for (const auto& player : realm.players.GetAll()) {
+        if (!player->agent) continue;
+        const bool hasWon = player->party == leader->party;
+        if (hasWon) player->session->Say(label);
+        if (hasWon || WaitsForBattles(*player)) TellPlayer(*player, hasWon ? praise : news);
+    }
 }
 
 // In the Ring, on the way there, or where it begins.
@@ -148,6 +157,15 @@ bool HasCome(CRealm& realm, const Account* leader) {
     std::shared_ptr<const Match> match = player->party->match;
     if (!match && PartyIsLeader(*player)) match = MissionGetMatch(*player->party);
     return match && match->cupMatch;
+}
+
+void TellAbsent(CRealm& realm, const Account* leader) {
+    const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
+    if (!player || !player->agent) return;
+    MissionMsgServerText notice{.codedText = {}};
+    CText(TEXT_CUP_MISSED, {{TEXT_CODED1, CText(s_runs[realm].tournament.texts).Get()}}).CopyTo(notice.codedText);
+    for (const Player* const member : player->party->players)
+        member->session->Say(notice);
 }
 
 // Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, and do so to the
@@ -171,6 +189,8 @@ bool DecideAbsent(CRealm& realm) {
         Decide(party, hasWon);
         Decide(parties[other], !hasWon);
         ++run.version;
+        if (!isHere) TellAbsent(realm, leader);
+        if (!isOtherHere) TellAbsent(realm, otherLeader);
         if (!isWaiting) continue;
         const Party& waiting = *realm.players.Find(isHere ? *leader : *otherLeader)->party;
         if (MissionIsSettingOut(waiting)) MissionSetOut(waiting, nullptr);

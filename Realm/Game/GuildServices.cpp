@@ -5,17 +5,20 @@
 #include "Net/GmName.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Guilds.h"
+#include "Realm/Game/Holders.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 #include "Text/ConstGuild.h"
+#include "Text/ConstMission.h"
 
 namespace {
 
 constexpr u32 PRICE_FOUNDING = 100, PRICE_CAPE = 500;
 constexpr u32 PACT_MERCHANTS = 1, PACT_MATERIALS = 9, PACTS = 1 << PACT_MERCHANTS | 1 << PACT_MATERIALS;
 constexpr u32 DONATION = 5000;
+constexpr u32 TEXT_NEW_HOLDER = 62353;
 
 enum EReason : u32 {  // why a deal didn't come about, as the client has texts for it
     REASON_NONE = 0,
@@ -91,12 +94,26 @@ EReason Do(const Asker& asker, const CharAskGuildService& wish) {
     return REASON_NONE;
 }
 
+std::u16string GetHolder(CGuilds& guilds, u32 mapId) {
+    const std::vector<GuildMsgHolder> holders = HoldersFind(guilds).holders;
+    const auto holder = std::ranges::find(holders, mapId, &GuildMsgHolder::mapId);
+    return holder == holders.end() ? u"" : holder->name;
+}
+
 EReason Do(const Asker& asker, const CharAskGuildFaction& wish) {
     if (!asker.guild || wish.faction != asker.guild->faction || wish.points != DONATION) return REASON_NOT_OFFERED;
     if (asker.player.sheet.favour < DONATION) return REASON_NOT_NOW;
     BuildSpendFavour(asker.player, DONATION);
+    const CZone& town = *asker.player.zone;
+    const std::u16string before = GetHolder(asker.guilds, town.map.id);
     u32& points = asker.guild->factionPoints;
     points += std::min(DONATION, ~points);
+    const std::u16string holder = GetHolder(asker.guilds, town.map.id);
+    for (const Player* const player : town.GetPlayers())
+        if (holder != before)
+            TellPlayer(*player, {TEXT_NEW_HOLDER,
+                                 {{TEXT_CODED1, CText(ConstMissionGetData(town.map.id).name).Get()},
+                                  {TEXT_STR2, holder.c_str()}}});
     return REASON_NONE;
 }
 

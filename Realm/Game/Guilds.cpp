@@ -91,9 +91,6 @@ private:
     }
 
     void TellRecord(const Guild& guild) {
-        const auto isBetter = [&](const auto& other) {
-            return !other.second.members.empty() && other.second.rating > guild.rating;
-        };
         GuildMsgRecord record{};
         record.guild = guild.index;
         Copy(record.name, guild.name);
@@ -102,7 +99,7 @@ private:
         record.count = static_cast<u32>(guild.members.size());
         std::ranges::copy(guild.tabard, record.tabard);
         record.key = guild.key;
-        record.values[0] = 1 + static_cast<u32>(std::ranges::count_if(m_guilds.all, isBetter));
+        record.values[0] = m_guilds.GetRank(guild);
         record.values[1] = guild.rating;
         record.region = TERRITORY_AMERICA;
         record.faction = guild.faction;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345;
+constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345, TEXT_NEW_HALL = 62355;
 
 bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
     const Membership* const member = host.Find(account);
@@ -70,6 +70,8 @@ void GuildFight(Player& leader, bool hasWon) {
     } else if (hasWon && guild->status < GUILD_STATUS_HALL) {
         guild->status = GUILD_STATUS_HALL;
         guild->Record(GUILD_EVENT_HALL, leader.character);
+        for (const Player* const player : leader.party->players)
+            if (realm.accounts.guilds.Find(*player->account) == guild) TellPlayer(*player, TEXT_NEW_HALL);
     }
     realm.accounts.SetChanged();
     GuildsTellChanges(realm);

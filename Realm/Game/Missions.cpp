@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TEXT_RETURN = 62203;
+constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TEXT_RETURN = 62203,
+              TEXT_LEADS_TO = 62354;
 constexpr u32 SETTING_OUT_SECONDS = 5;
 constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 
@@ -126,6 +127,11 @@ void Arrive(Player& player) {
     player.session->Say(clock);
 }
 
+const MapInfo* FindOnward(const CZone& zone) {  // null: the party can only go back
+    const CSection* const mission = MissionFind(zone);
+    return mission ? zone.realm.world.FindMap(mission->Number(u"Onward")) : nullptr;
+}
+
 void Pass(CZone& zone, f32) {
     for (const std::shared_ptr<Party>& party : std::vector(zone.parties)) {
         if (!MissionIsSettingOut(*party) || zone.now < s_journeys[*party].at) continue;
@@ -137,6 +143,11 @@ void Pass(CZone& zone, f32) {
     if (zone.now >= mission.returnAt - STAY_SECONDS + CELEBRATION_SECONDS && !mission.isOnwardOffered) {
         mission.isOnwardOffered = true;
         zone.Say(PartyMsgRedirect{.isOffered = 1});
+        const MapInfo* const onward = FindOnward(zone);
+        for (const Player* const player : zone.GetPlayers())
+            if (onward)
+                TellPlayer(*player,
+                           {TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(onward->id).name).Get()}}});
     }
     for (Player* const player : zone.GetPlayers())
         if (zone.now >= mission.returnAt && PartyIsLeader(*player)) TravelBack(*player);
@@ -148,8 +159,7 @@ void Fall(Agent& fallen, Agent&) {
 }
 
 void OnMoveOn(Player& player, const PartyCmdAcceptRedirect&) {
-    const CSection* const mission = MissionFind(*player.zone);
-    const MapInfo* const onward = mission ? GetWorld(player).FindMap(mission->Number(u"Onward")) : nullptr;
+    const MapInfo* const onward = FindOnward(*player.zone);
     if (!onward || !s_missions[*player.zone].returnAt || !PartyIsLeader(player)) return Refuse(player, TEXT_NOT_NOW);
     TravelTo(player, *onward, onward->start);
 }

@@ -56,11 +56,6 @@ CText GetName(const Player& leader) {
     return CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader.character.c_str()}}).Get()}});
 }
 
-const u32* FindTabard(CRealm& realm, const Player& player) {
-    const Guild* const guild = realm.accounts.guilds.Find(*player.account);
-    return guild ? guild->tabard : nullptr;
-}
-
 MissionMsgObserveGame Describe(const Player& first) {
     constexpr u32 KIND_EXPEDITION = 1, KIND_TEAMS = 3, SECONDS = 60;
     const CZone& zone = *first.zone;
@@ -76,9 +71,9 @@ MissionMsgObserveGame Describe(const Player& first) {
         auto& team = game.teams[game.teamCount++];
         team.colorId = ScoreGetColor(ScoreGetSide(side));
         GetName(leader).CopyTo(team.codedName);
-        if (const u32* const tabard = FindTabard(zone.realm, leader)) {
+        if (const Guild* const guild = zone.realm.accounts.guilds.Find(*leader.account)) {
             team.hasTabard = true;
-            std::ranges::copy_n(tabard, arrsize(team.tabard), team.tabard);
+            std::ranges::copy(guild->tabard, team.tabard);
         }
     };
     for (const auto& party : zone.parties)
@@ -224,9 +219,11 @@ void ObserverShowTeams(const Player& player) {
                                .tabard = {},
                                .flags = 0};
         GetName(leader).CopyTo(record.codedName);
-        if (const u32* const tabard = FindTabard(zone.realm, leader)) {
-            std::ranges::copy_n(tabard, arrsize(record.tabard), record.tabard);
-            record.flags = MISSION_PARTY_TABARD;
+        if (const Guild* const guild = zone.realm.accounts.guilds.Find(*leader.account)) {
+            std::ranges::copy(guild->tabard, record.tabard);
+            record.rank = zone.realm.accounts.guilds.GetRank(*guild);
+            record.rating = guild->rating;
+            record.flags = MISSION_PARTY_GUILD | MISSION_PARTY_TABARD;
         }
         player.session->Say(record);
     };

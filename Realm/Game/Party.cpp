@@ -438,6 +438,9 @@ void PartyEnter(Player& player) {
 void PartyExit(Player& player) {
     s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
     if (s_isMissed[player]) TellOthers(player, player.isLeaving ? TEXT_LEFT_YOU : TEXT_IS_GONE);
+    for (const Player* const other : player.zone->GetPlayers())  // the opponents in a battle
+        if (!player.isLeaving && player.party->match && other->party != player.party)
+            TellAbout(*other, player, TEXT_IS_GONE);
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);

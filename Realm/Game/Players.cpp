@@ -52,8 +52,8 @@ void CPlayers::RemoveGone() {
     EraseIf([now](const Player& p) { return !p.session && now - p.goneSince > KEEP_MS; });
 }
 
-// Whoever plays no more, or plays on without his party, belongs to it no more. Only a match goes by those who have begun
-// it.
+// Whoever plays no more, or plays on without his party, belongs to it no more. Only a match goes by those who have
+// begun it.
 template <class Condition>
 void CPlayers::EraseIf(const Condition& condition) {
     std::erase_if(m_players, [&](const auto& player) {

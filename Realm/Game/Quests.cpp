@@ -7,6 +7,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Talk.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
@@ -184,6 +185,24 @@ const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), 
                             GameReceive<OnNone>()},
                            {.arrive = TellAll, .fall = CountDefeat});
 
+// ---- The tale with which a campaign ends: who has missed some of it asks for it again ----
+
+constexpr u32 TEXT_TELL_AGAIN = 62350;
+
+const Quest* FindTale(const Player& player, const Person& person) {
+    for (const Quest& quest : GetWorld(player).quests)
+        if (quest.credits && quest.receiver == &person && QuestGetStage(player, quest) == QuestStage::REWARDED)
+            return &quest;
+    return nullptr;
+}
+void Tell(Player& player, const Quest& quest) {
+    if (quest.credits) player.session->Say(MissionMsgCredits{.chapter = quest.credits});
+}
+const CTalkAnswer s_tale(
+    {.label = TEXT_TELL_AGAIN,
+     .choose = [](Player& player, const Person& person) { Tell(player, *FindTale(player, person)); },
+     .isOffered = [](const Player& player, const Person& person) { return FindTale(player, person) != nullptr; }});
+
 }  // namespace
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest) {
@@ -237,7 +256,7 @@ void QuestReward(Player& player, const Quest& quest) {
     const auto& quests = GetWorld(player).quests;
     const auto next = std::ranges::find_if(quests, [&](const Quest& other) { return IsInLog(player, other); });
     if (wasActive && next != quests.end()) SetActive(player, next->number);
-    if (quest.credits) player.session->Say(MissionMsgCredits{.chapter = quest.credits});
+    Tell(player, quest);
 }
 
 const Quest* QuestOnTalk(Player& player, const Person& person) {

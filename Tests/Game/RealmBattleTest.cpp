@@ -113,11 +113,11 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
                           .teamToken = TEAM_PLAYERS,
                           .codedName = {},
                           .colorId = ScoreGetColor(SIDE_BLUE),
-                          .rank = 0,
-                          .rating = 0,
+                          .rank = 1,
+                          .rating = 1040,
                           .region = TERRITORIES,
                           .tabard = {},
-                          .flags = MISSION_PARTY_TABARD};
+                          .flags = MISSION_PARTY_GUILD | MISSION_PARTY_TABARD};
     CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, ANNA}}).Get()}}).CopyTo(annas.codedName);
     std::ranges::copy(m_realm.accounts.guilds.Find(*anna->account)->tabard, annas.tabard);
     EXPECT_TRUE(tormod.HasHeard(annas)) << "who comes first sees both teams";
@@ -319,7 +319,7 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         Win(anna);
         EXPECT_EQ(getAnna().won, round);
     }
-    MissionMsgServerText praise{.codedText = {}};
+    ChatMsgText praise{.commType = COMM_SYSTEM, .codedText = {}};
     CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}}).CopyTo(praise.codedText);
     wait(MINUTE);
     EXPECT_TRUE(anna.HasHeard(praise));

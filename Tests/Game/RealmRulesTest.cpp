@@ -549,8 +549,8 @@ TEST_F(RealmRules, WhatAHeroHoldsCanBeMadeBetter) {
     EXPECT_EQ(FightGetWeapon(hero).least, least + 2);
     anna.Ask(ItemCmdUseOn{.sourceItemId = anna.GetItemId(u"Whetstone"), .targetItemId = sword});
     EXPECT_TRUE(ItemGetHeld(hero)->isSharp);
-    EXPECT_TRUE(IsRefused(
-        anna, ItemCmdUseTool{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword}, TEXT_CANNOT_USE));
+    EXPECT_TRUE(IsRefused(anna, ItemCmdUseTool{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword},
+                          TEXT_CANNOT_USE));
 }
 
 TEST_F(RealmRules, ALampTakesOilFromTheBags) {
@@ -691,6 +691,7 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
 }
 
 TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
+    constexpr u32 TEXT_TELL_AGAIN = 62350;
     CTestPlayer anna(m_realm, ANNA, QUAY);
     anna.TalkTo(u"Provisioner");
     EXPECT_TRUE(IsRefused(anna, Choice(ACCEPT, 6), TEXT_NOT_NOW));
@@ -704,6 +705,10 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     anna.TalkTo(u"RingHerald");
     anna.Ask(Choice(FINISH, 6));
     EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
+    EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
+    anna.Forget();
+    anna.TalkTo(u"RingHerald");
+    anna.Ask(CharAskChoice{.choice = 32 << 24 | TEXT_TELL_AGAIN});
     EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
 }
 

@@ -79,7 +79,8 @@ bool PtCanInviteAgent(u32 agentId, u32* playerId) {
     const u32 player = AvGetPlayerId(agentId);
     if (playerId) *playerId = player;
     if (player) return !PartyCliFindPlayer(PT_OWN_PARTY, player) && !PartyCliIsPlayerInvited(player);
-    return AvIsHero(agentId) && !PartyCliFindHenchman(PT_OWN_PARTY, agentId);
+    return AvIsHero(agentId) && !PartyCliFindHenchman(PT_OWN_PARTY, agentId) &&
+           !PartyCliFindHero(PT_OWN_PARTY, agentId);
 }
 
 void PtInviteAgent(u32 agentId) {
