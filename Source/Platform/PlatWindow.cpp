@@ -147,10 +147,12 @@ PlatWindow* FindWindow(u32 sdlId) {
     return nullptr;
 }
 
-// The window that hears of keys and the mouse. Below a dialog none does.
-PlatWindow* FindListener(u32 sdlId) {
+// The window that hears of keys and the mouse. Below a dialog none does, but for what ends there: it may have begun
+// before.
+PlatWindow* FindListener(u32 sdlId, bool isRelease = false) {
     PlatWindow* const window = FindWindow(sdlId);
-    return window && window != s_windows.back() && s_windows.back()->isDialog ? nullptr : window;
+    const bool isBelow = window && window != s_windows.back() && s_windows.back()->isDialog;
+    return isBelow && !isRelease ? nullptr : window;
 }
 
 // ---- SDL's events become messages ----
@@ -299,7 +301,8 @@ void OnEvent(const SDL_Event& event) {
             break;
         case SDL_KEYDOWN:
         case SDL_KEYUP:
-            if (PlatWindow* window = FindListener(event.key.windowID)) OnKey(window, event.key);
+            if (PlatWindow* window = FindListener(event.key.windowID, event.type == SDL_KEYUP))
+                OnKey(window, event.key);
             break;
         case SDL_TEXTINPUT:
             if (PlatWindow* window = FindListener(event.text.windowID))
@@ -325,7 +328,7 @@ void OnEvent(const SDL_Event& event) {
             break;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
-            OnMouseButton(FindListener(event.button.windowID), event.button);
+            OnMouseButton(FindListener(event.button.windowID, event.type == SDL_MOUSEBUTTONUP), event.button);
             break;
         case SDL_MOUSEWHEEL:
             if (PlatWindow* window = FindListener(event.wheel.windowID)) OnMouseWheel(window, event.wheel);

@@ -104,6 +104,11 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     SDL_PushEvent(&click);
     PumpAll();
     EXPECT_FALSE(HasMessage({PLAT_MSG_MOUSEDOWN, 2, PlatMakePoint(-3, 40)}));
+    SDL_Event release = click;
+    release.type = SDL_MOUSEBUTTONUP;
+    SDL_PushEvent(&release);
+    PumpAll();
+    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEUP, 2, PlatMakePoint(-3, 40)})) << "pressed before, it would be held for ever";
     PlatWindowDestroy(dialog);
     SDL_PushEvent(&click);
     PumpAll();
