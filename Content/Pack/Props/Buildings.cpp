@@ -2,6 +2,8 @@
 
 namespace {
 
+constexpr f32 CAMERA_ROOM = 31;  // nearer, one's camera would see beams, window frames and stones from inside
+
 struct House {
     f32 width, depth, wall, roof;  // heights above the ground
     bool isStone = false;
@@ -77,8 +79,7 @@ void AddHouse(CProp* prop, const House& house) {
                           1);
         }
     }
-    constexpr f32 ROOM = 31;  // nearer, his camera would see beams and window frames from inside
-    prop->Block({-x - 5, -y - 5}, {x + 5, y + 5}, wall, 0, ROOM);
+    prop->Block({-x - 5, -y - 5}, {x + 5, y + 5}, wall, 0, CAMERA_ROOM);
 }
 
 void PackHouse() {
@@ -110,7 +111,7 @@ void PackMill() {
         }
         mill.Beam(PROP_WOOD, rim(turn, x - 17, radius + 4), rim(turn, x + 17, radius + 4), 16, 3);
     }
-    mill.Block({-155, -80}, {-100, 80}, 120);
+    mill.Block({-158, -80}, {-100, 80}, 120);
     mill.Store(FILE_PROPS + PROP_MILL, 200, 290);
 }
 
@@ -134,16 +135,21 @@ void PackTower() {
                            turn + MATH_PI / 2),
                 {2 * MATH_PI * RADIUS / STONES + 2, 34, HEIGHT + 0.5f}, 1.5f);
         }
+    constexpr f32 OUTSIDE = RADIUS + 21;
     for (u32 i = 0; i < 14; ++i) {  // and where they lie now
-        const f32 turn = tower.Within(2.2f, 5.6f), out = tower.Within(60, 230);
-        tower.Box(PROP_MASONRY,
-                  PropTurned({std::cos(turn) * out, std::sin(turn) * out, tower.Within(2, 9)}, tower.Within(0, 3),
-                             tower.Within(-0.4f, 0.4f)),
-                  {tower.Within(28, 42), 30, 27}, 5);
+        const f32 turn = tower.Within(2.2f, 5.6f), out = tower.Within(60, 230), width = tower.Within(28, 42);
+        const f32 lean = tower.Within(-0.4f, 0.4f), side = tower.Within(0, 3), height = tower.Within(2, 9);
+        const Coord2f at{std::cos(turn) * out, std::sin(turn) * out}, right{std::cos(side), std::sin(side)};
+        tower.Box(PROP_MASONRY, PropTurned({at.x, at.y, height}, side, lean), {width, 30, 27}, 5);
+        const Coord2f middle{MathDot(right, at), MathCross(right, at)}, half{width / 2, 15};
+        if (out > OUTSIDE) tower.Block(middle - half, middle + half, height + 13, side);
     }
-    tower.Block({-125, -125}, {-70, 125}, 200);
-    tower.Block({70, -125}, {125, 125}, 200);
-    tower.Block({-70, -125}, {70, -90}, 200);
+    // Some fill the door, which is too narrow to walk through.
+    tower.Box(PROP_MASONRY, PropTurned({-19, 116, 12}, 0.1f), {39, 32, 28}, 4);
+    tower.Box(PROP_MASONRY, PropTurned({20, 121, 11}, -0.14f), {38, 31, 28}, 4);
+    tower.Box(PROP_MASONRY, PropTurned({2, 115, 38}, 0.2f, 0.12f), {40, 30, 27}, 4);
+    tower.Box(PROP_MASONRY, PropTurned({-12, 150, 7}, 0.7f, 0.3f), {36, 29, 27}, 5);
+    tower.BlockRound({OUTSIDE, OUTSIDE}, 200, CAMERA_ROOM);
     tower.Store(FILE_PROPS + PROP_TOWER, 248, 380);
 }
 

@@ -84,7 +84,7 @@ void PackBush() {
 void PackStone(u32 file, const Coord3f& size, u32 seed, bool blocks) {
     CProp stone;
     stone.Rock({}, size, seed, blocks ? 8 : 3);
-    if (blocks) stone.Block({-size.x * 0.8f, -size.y * 0.8f}, {size.x * 0.8f, size.y * 0.8f}, size.z * 1.2f);
+    if (blocks) stone.BlockRound(Coord2f{size.x, size.y} * 0.9f, size.z * 1.2f, 0.25f * size.x + PROP_BODY);
     stone.model.detailThresholds[0] = 3;
     stone.model.detailThresholds[1] = 9;
     constexpr f32 WEATHERED = 1.2f;  // it isn't quite as round as its size says

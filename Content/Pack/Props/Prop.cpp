@@ -6,6 +6,7 @@ namespace {
 
 constexpr f32 TEXTURE_SIZE = 128;  // in units of the world
 constexpr f32 GOLDEN_ANGLE = 2.3999632f;
+constexpr f32 IN_THE_GROUND = -20;  // where solids begin
 
 Coord3f ToModel(const Coord3f& v) {
     return {v.x, v.y, -v.z};
@@ -231,17 +232,40 @@ void CProp::Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool
     model.pathPoints.push_back({DECK, MODEL_FLAG_COLLISION_SINGLE, 0, 0, {0, (from + to) / 2, 0}});
 }
 
+void CProp::Outline(std::span<const Coord2f> corners) {
+    for (std::size_t i = 0; i <= corners.size(); ++i) {  // it ends where it began
+        const Coord2f at = corners[i % corners.size()];
+        const u8 flags = i == corners.size() ? u8{MODEL_FLAG_COLLISION_END} : u8{0};
+        model.pathPoints.push_back({0, flags, 0, 0, {at.x, at.y, 0}});
+        m_blockRadius = std::max(m_blockRadius, Length(at));
+    }
+}
+
 void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn, f32 room) {
     const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
     const Coord2f least = from - Coord2f{room, room}, most = to + Coord2f{room, room};
-    const Coord2f corners[] = {least, {most.x, least.y}, most, {least.x, most.y}};
-    for (u32 i = 0; i <= 4; ++i) {  // the outline ends where it began
-        const Coord2f at = right * corners[i % 4].x + front * corners[i % 4].y;
-        model.pathPoints.push_back({0, i == 4 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
-        m_blockRadius = std::max(m_blockRadius, Length(at));
-    }
-    constexpr f32 IN_THE_GROUND = -20;
+    const Coord2f corners[] = {right * least.x + front * least.y, right * most.x + front * least.y,
+                               right * most.x + front * most.y, right * least.x + front * most.y};
+    Outline(corners);
     Screen(from, to, IN_THE_GROUND, height, turn);
+}
+
+void CProp::BlockRound(Coord2f radii, f32 height, f32 room) {
+    constexpr u32 SIDES = 12;
+    const auto getCorner = [](Coord2f size, u32 corner) {  // the sides touch the circle
+        const f32 turn = static_cast<f32>(corner) / SIDES * 2 * MATH_PI, out = 1 / std::cos(MATH_PI / SIDES);
+        return Coord2f{std::cos(turn) * size.x, std::sin(turn) * size.y} * out;
+    };
+    Coord2f corners[SIDES];
+    StoredSolid solid = {.planes = {{0, 0, -1, -height}, {0, 0, 1, IN_THE_GROUND}}};
+    for (u32 i = 0; i < SIDES; ++i) {
+        corners[i] = getCorner(radii + Coord2f{room, room}, i);
+        const Coord2f from = getCorner(radii, i), side = getCorner(radii, i + 1) - from;
+        const Coord2f out = MathNormalize(Coord2f{side.y, -side.x});
+        solid.planes.push_back({out.x, out.y, 0, -MathDot(out, from)});
+    }
+    Outline(corners);
+    model.solids.push_back(solid);
 }
 
 void CProp::Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn) {

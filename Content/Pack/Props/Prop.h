@@ -34,6 +34,8 @@ constexpr u32 FILE_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 93;
 constexpr u32 FILE_FADING_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 95;
 constexpr Coord3f PROP_CRAG_SIZE{620, 130, 400};  // a box that is rock all through, but for its ends
 
+constexpr f32 PROP_BODY = 12;  // from the middle of who walks to his sides
+
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
     Coord3f middle;
     Coord3f right{1, 0, 0}, front{0, 1, 0}, up{0, 0, 1};
@@ -56,7 +58,8 @@ public:
                const Coord3f& heart);
 
     // Nobody walks or looks through here, or comes nearer than `room`.
-    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0, f32 room = 0);
+    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0, f32 room = PROP_BODY);
+    void BlockRound(Coord2f radii, f32 height, f32 room = PROP_BODY);
     void Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn = 0);  // only looks end here: a roof
     void Gable(Coord2f half, f32 eaves, f32 ridge);                            // such a one with its ridge along x
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
@@ -68,6 +71,7 @@ public:
     f32 Within(f32 from, f32 to) { return std::lerp(from, to, random.Float()); }
 
 private:
+    void Outline(std::span<const Coord2f> corners);
     struct Occluder {
         PropPlace place;
         Coord3f half;

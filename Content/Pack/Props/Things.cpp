@@ -31,6 +31,7 @@ void PackBoat() {
         boat.Box(PROP_WOOD, {.middle = {0, y, 11}}, {50 - std::fabs(y) * 0.25f, 13, 3}, 1);
     boat.Beam(PROP_WOOD, {10, -50, 13}, {-8, 56, 15}, 3.5f, 3.5f);  // an oar
     boat.Box(PROP_WOOD, {.middle = {-9, 62, 15}}, {9, 26, 2}, 0.8f);
+    boat.Block({-28, -75}, {28, 75}, 20);
     boat.Store(FILE_PROPS + PROP_BOAT, 80, 40);
 }
 
@@ -189,6 +190,7 @@ void PackStall() {
     stall.Box(PROP_WOOD, PropTurned({-88, 6, 13}, 0.3f), {28, 28, 27}, 1.5f);
     stall.Tube(PROP_WOOD, {{{92, 0, -2}, 13}, {{92, 0, 16}, 16.5f}, {{92, 0, 34}, 13}, {{92, 0, 34.5f}, 0.5f}}, 12);
     stall.Block({-70, -38}, {70, 44}, 60);
+    stall.Block({-106, -16}, {109, 26}, 34);  // with the box and the barrel beside it
     stall.Screen({-76, -42}, {76, 50}, 84, 128);
     stall.Store(FILE_PROPS + PROP_STALL, 110, 125);
 }
