@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
@@ -390,7 +391,16 @@ TEST_F(InventoryDeathTest, FillsTheTradeCartWithoutGaps) {
               Give(MADE_UP + 1, 19, ITEM_TYPE_MATERIAL, ITEM_FLAG_BOUND);
           }),
           Do([] {
-              for (const FrameId cellId : {GetCell(18), GetCell(18), GetCell(19), GetCellOf(FILE_ITEM_IRON)})
+              const std::pair<FrameId, const char16_t*> refused[] = {
+                  {GetCell(19), u"You can't part with that."},
+                  {GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND), u"You can only offer what lies in your bags."}};
+              for (const auto& [slotId, reason] : refused) {
+                  Drag(slotId, slot(0));
+                  TArray<char16_t> text;
+                  CtlTextGetText(FrameGetChild(GetGameView(), CONTROL_ERROR_TEXT), &text);
+                  EXPECT_EQ(std::u16string(text.begin()), reason);
+              }
+              for (const FrameId cellId : {GetCell(18), GetCell(18), GetCellOf(FILE_ITEM_IRON)})
                   Drag(cellId, slot(5));
               AnswerSplit(FrameGetChild(s_cartId, GM_TRADE_CART_CHILD_SPLIT), u"5");
               TakeAway(MADE_UP);

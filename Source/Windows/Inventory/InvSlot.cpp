@@ -170,7 +170,7 @@ private:
         constexpr u32 FILE_CURSOR_USE = 9085, FILE_CURSOR_TOOL = 111825, FILE_CURSOR_TOOL_CHOICE = 265534;
         const i32 answer = static_cast<i32>(drag.accept.Value());
         if (drag.dragType == GM_DRAG_ITEM || drag.dragType == GM_DRAG_BAG)
-            return GmItemSetDropCursor(m_frameId, answer);
+            return GmItemSetDropCursor(m_frameId, drag.accept.Value());
         if (drag.dragType != GM_DRAG_TOOL)
             return GmItemSetDragCursor(m_frameId, FILE_CURSOR_USE, answer, m_dragOverlayTexture);
         GmItemSetDragCursor(m_frameId,

@@ -79,6 +79,7 @@ void GmItemSetDragCursor(FrameId frameId, u32 fileId, bool isAccepted, HGrTextur
     if (!isAccepted) FrameSetCursorImage(frameId, ConstFileName(FILE_REFUSED));
 }
 
-void GmItemSetDropCursor(FrameId frameId, bool isAccepted) {
+void GmItemSetDropCursor(FrameId frameId, u32 answer) {
+    const bool isAccepted = answer != GM_ITEM_DROP_NONE && answer != GM_ITEM_DROP_REFUSED;
     GmItemSetDragCursor(frameId, isAccepted ? FILE_CURSOR_DROP : FILE_CURSOR_NO_DROP, isAccepted);
 }

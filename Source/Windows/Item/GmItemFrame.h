@@ -33,6 +33,7 @@ enum EGmItemDrop : i32 {  // what a target answers
     GM_ITEM_DROP_SALVAGE_CHOICE = 11,
     GM_ITEM_DROP_SALVAGE = 12,
     GM_ITEM_DROP_USE_ON_ITEM = 13,
+    GM_ITEM_DROP_REFUSED = 14,  // a drop tells the player why; its target then answers NONE
 };
 struct GmItemBookPage {  // the data of GM_DRAG_BOOK_PAGE
     u32 bookItemId;
@@ -69,6 +70,6 @@ constexpr u32 GM_ITEM_ASK_YES_NO = DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_BTN_4;
 FrameId GmItemAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedText, u32 itemId = 0);
 const char16_t* GmItemTextAbout(u32 stringId, u32 itemId);  // with the item's name
 
-void GmItemSetHandCursor(FrameId frameId, bool canTake);     // over what can be dragged; else the frame has none
-void GmItemSetDropCursor(FrameId frameId, bool isAccepted);  // of the source of a drag
+void GmItemSetHandCursor(FrameId frameId, bool canTake);  // over what can be dragged; else the frame has none
+void GmItemSetDropCursor(FrameId frameId, u32 answer);    // of the source of a drag
 void GmItemSetDragCursor(FrameId frameId, u32 fileId, bool isAccepted, HGrTexture overlay = {});

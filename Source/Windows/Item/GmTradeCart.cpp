@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Frame/Controls/CtlTextMl.h"
+#include "Game/Chat/CommCli.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
@@ -35,11 +36,11 @@ private:
         m_flags = isSet ? m_flags | flag : m_flags & ~flag;
         FrameSendMsg(m_frameId, GM_CTL_ITEM_MSG_SET_FLAGS, m_flags);
     }
-    bool Takes(const FrameMsgDrag& drag) const {
-        const u32 itemId = GmItemDragGetItem(drag, drag.dragType == GM_DRAG_BAG ? GM_DRAG_BAG : GM_DRAG_ITEM);
-        return itemId && !Ask(SLOT_NOTIFY_QUERY_DISABLED) && ItemCliIsCarriedBagSlot(ItemCliGetItemBagSlot(itemId)) &&
-               !(ItemCliGetData(itemId)->flags & ITEM_FLAG_BOUND) && !ItemCliIsOpenBag(itemId) &&
-               Ask(SLOT_NOTIFY_QUERY_TAKES, itemId);
+    static u32 GetObstacle(u32 itemId) {  // the text that says why it can't be given, or 0
+        constexpr u32 TEXT_BOUND = 60322, TEXT_NOT_IN_BAGS = 60767;
+        if (ItemCliGetData(itemId)->flags & ITEM_FLAG_BOUND) return TEXT_BOUND;
+        return ItemCliIsCarriedBagSlot(ItemCliGetItemBagSlot(itemId)) && !ItemCliIsOpenBag(itemId) ? 0
+                                                                                                   : TEXT_NOT_IN_BAGS;
     }
 
     void OnFrameCreate(FrameParam) override {
@@ -57,9 +58,16 @@ private:
         SetFlag(GM_CTL_ITEM_HIGHLIGHT, isTarget && !Ask(SLOT_NOTIFY_QUERY_DISABLED));
     }
     void OnFrameDragOver(const FrameMsgDrag& drag) override {
-        if (Takes(drag)) GmItemDragAnswer(drag) = GM_ITEM_DROP_MOVE;
+        const u32 itemId = GmItemDragGetItem(drag, drag.dragType == GM_DRAG_BAG ? GM_DRAG_BAG : GM_DRAG_ITEM);
+        if (itemId && !Ask(SLOT_NOTIFY_QUERY_DISABLED) && Ask(SLOT_NOTIFY_QUERY_TAKES, itemId))
+            GmItemDragAnswer(drag) = GetObstacle(itemId) ? GM_ITEM_DROP_REFUSED : GM_ITEM_DROP_MOVE;
     }
-    void OnFrameDrop(const FrameMsgDrag& drag) override { FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, drag.data); }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        if (GmItemDragAnswer(drag) != GM_ITEM_DROP_REFUSED)
+            return FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, drag.data);
+        GmItemDragAnswer(drag) = GM_ITEM_DROP_NONE;
+        CommCliPostCodedText(COMM_ERROR, TextEncodeId(GetObstacle(drag.data.Value())));
+    }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (mouse.button || Ask(SLOT_NOTIFY_QUERY_DISABLED)) return;
         if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK) return FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);
