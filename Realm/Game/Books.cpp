@@ -3,7 +3,8 @@
 #include "Base/Math.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Travel.h"
+#include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Realm.h"
 
 namespace {
@@ -37,8 +38,10 @@ void OnAction(Player& player, const ItemCmdBook& wish) {
     if (!book) return;
     if (!(GetRow(*book).flags & BOOK_FLAG_ACTION)) return Refuse(player, TEXT_CANNOT_USE);
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
-    if (!player.zone->realm.world.FindMap(player.zone->map.nextMap)) return Refuse(player, TEXT_NO_WAY);
-    TravelEnterMission(player);
+    const MapInfo* const mission = player.zone->realm.world.FindMap(player.zone->map.nextMap);
+    if (!mission) return Refuse(player, TEXT_NO_WAY);
+    if (!PartyIsLeader(player)) return Refuse(player, TEXT_ONLY_LEADER);
+    MissionEnter(*player.party, *mission);
 }
 
 void OnAddPage(Player& player, const ItemCmdBookAddPage& wish) {

@@ -77,9 +77,7 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
             PartyMsgEnterAnswer{.result = NET_ERR_NO_DISTRICT, .kind = REFUSED, .codedText = {}});
     for (Player* const member : player.party->players)
         s_foes.Set(member->sheet.notes, {wish.foeValue});
-    const CText name(ConstMissionGetData(wish.mapId).name);
-    MissionSetOut(*player.party, GetWorld(player).FindMap(wish.mapId), {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}},
-                  SETTING_OUT_SECONDS);
+    MissionEnter(*player.party, *GetWorld(player).FindMap(wish.mapId));
 }
 
 void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
@@ -176,6 +174,11 @@ const CSection* MissionFind(const CZone& zone) {
 
 bool MissionIsSettingOut(const Party& party) {
     return s_journeys[party].map;
+}
+
+void MissionEnter(const Party& party, const MapInfo& map) {
+    const CText name(ConstMissionGetData(map.id).name);
+    MissionSetOut(party, &map, {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}}, SETTING_OUT_SECONDS);
 }
 
 void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds,

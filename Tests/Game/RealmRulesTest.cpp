@@ -470,6 +470,8 @@ TEST_F(RealmRules, PagesGoIntoTheirBookOnceAndOutAgain) {
     EXPECT_TRUE(anna.HasHeard(complete));
 
     anna.Ask(ItemCmdBook{.bookItemId = book});
+    EXPECT_FALSE(anna->isLeaving) << "she can think again";
+    anna.Pass(6);
     anna.FollowTravel();
     EXPECT_EQ(anna->zone->map.id, HOLLOW);
     EXPECT_EQ(getPages(u"Book"), 0x15u);
