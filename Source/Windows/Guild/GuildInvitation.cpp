@@ -207,6 +207,7 @@ class CGuildInviteEdit : public CUiCtl {
     void Ask() {
         CtlEditGetText(m_editId, MOST_CHARS, m_name);
         if (!*m_name) return;
+        FrameSetFocus(0);  // else it comes back when the question is answered
         UiDestroyChild(m_frameId, CHILD_TOO_POOR);
         UiDestroyChild(m_frameId, CHILD_QUESTION);
         const auto about = [this](u32 text, u32 gold) {
