@@ -34,15 +34,18 @@ constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
 
 constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second, as what stands in the land
 
-// Whether it stands between the camera and the player's own character.
+// Whether it stands between the camera and the player's own character, or whoever fights beside him.
 bool HidesOwnFigure(std::span<const HGrModel> models) {
-    constexpr f32 PARTS[] = {0.1f, 0.5f, 0.9f};  // of the height
+    constexpr f32 BESIDE = 180;
+    constexpr Coord2f PARTS[] = {{0, 0.1f}, {0, 0.5f}, {0, 0.9f}, {-BESIDE, 0.5f}, {BESIDE, 0.5f}};  // of the height
     const CAvAgent* const own = ManagerFindAgent(ManagerGetViewAgent());
     if (!own) return false;
     const Coord3f& eye = AvGetCameraEye();
+    const Coord2f ahead = AvGetCameraDir2();
     return std::ranges::any_of(models, [&](HGrModel model) {
-        return std::ranges::any_of(PARTS, [&](f32 part) {
-            const Coord3f way = own->GetPosition() - Coord3f{0, 0, own->GetHeight() * part} - eye;
+        return std::ranges::any_of(PARTS, [&](Coord2f part) {
+            const Coord3f offset = {-ahead.y * part.x, ahead.x * part.x, -own->GetHeight() * part.y};
+            const Coord3f way = own->GetPosition() + offset - eye;
             f32 distance = MathLength(way);
             return GrModelIntersectRay(model, eye, MathNormalize(way), 0, &distance);
         });
