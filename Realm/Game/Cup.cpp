@@ -12,7 +12,7 @@ namespace {
 
 constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
               TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286, TEXT_CUP_GOES_TO = 62351,
-              TEXT_CUP_MISSED = 62352;
+              TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -321,9 +321,11 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
         if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
         TellAll(realm);
     }
-    if (hasWon) return;
-    const CText isOut(TEXT_CUP_LOST,
-                      {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesToNext(run)}});
+    if (hasWon && run.round >= run.tournament.rounds) return;  // the cup is theirs, which is told when it is over
+    const CText news(hasWon ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
+                     {{TEXT_CODED1, CText(run.tournament.texts).Get()},
+                      {TEXT_NUM1, hasWon ? run.round + 1 : GetMinutesToNext(run)},
+                      {TEXT_NUM2, run.tournament.rounds}});
     for (const Player* const player : party.players)
-        TellPlayer(*player, isOut);
+        TellPlayer(*player, news);
 }

@@ -286,7 +286,7 @@ TEST_F(RealmBattle, WhoeverIsOnHisWayElsewhereMeetsNobody) {
 }
 
 TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
-    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_WON = 62280;
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_WON = 62280, TEXT_CUP_GOES_ON = 62356;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     u32 now = 1;
     const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, m_realm, now += ms); };
@@ -316,8 +316,14 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         tormod.Forget();
         tormod.Ask(PartyCmdActivate{});
         EXPECT_TRUE(tormod.HasHeard(over)) << round;
+        anna.Forget();
         Win(anna);
         EXPECT_EQ(getAnna().won, round);
+        ChatMsgText through{.commType = COMM_SYSTEM, .codedText = {}};
+        CText(TEXT_CUP_GOES_ON,
+              {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}, {TEXT_NUM1, 2}, {TEXT_NUM2, 2}})
+            .CopyTo(through.codedText);
+        EXPECT_EQ(anna.HasHeard(through), round == 1);
     }
     ChatMsgText praise{.commType = COMM_SYSTEM, .codedText = {}};
     CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}}).CopyTo(praise.codedText);
