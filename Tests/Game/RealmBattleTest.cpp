@@ -316,14 +316,16 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         tormod.Forget();
         tormod.Ask(PartyCmdActivate{});
         EXPECT_TRUE(tormod.HasHeard(over)) << round;
-        anna.Forget();
-        Win(anna);
+        anna.Pass(WAIT + 1);
+        anna.FollowTravel();
+        HoldFlag(anna, 150);
         EXPECT_EQ(getAnna().won, round);
         ChatMsgText through{.commType = COMM_SYSTEM, .codedText = {}};
         CText(TEXT_CUP_GOES_ON,
               {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}, {TEXT_NUM1, 2}, {TEXT_NUM2, 2}})
             .CopyTo(through.codedText);
         EXPECT_EQ(anna.HasHeard(through), round == 1);
+        anna.FollowTravel();
     }
     ChatMsgText praise{.commType = COMM_SYSTEM, .codedText = {}};
     CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}}).CopyTo(praise.codedText);
