@@ -30,7 +30,7 @@ constexpr u32 TEXT_WAITING = 62230, TEXT_FLAGS = 62231, TEXT_HOLDERS = 62233, TE
               TEXT_NOBODY_TO_CHALLENGE = 62277, TEXT_CHALLENGED = 62278, TEXT_CHALLENGE_OVER = 62279,
               TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249,
               TEXT_OTHERS_LEFT = 62284, TEXT_WAITING_FOR_MATCH = 62346, TEXT_YOU_WON = 62347, TEXT_YOU_LOST = 62348,
-              TEXT_DRAW = 62349;
+              TEXT_DRAW = 62349, TEXT_HAS_CHALLENGED = 62357;
 
 const CSection* FindRules(const CZone& zone) {
     for (const CSection* const rules : zone.realm.world.GetSections(u"Battles"))
@@ -112,13 +112,13 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
     second.team = TEAM_FOES;
 }
 
-void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds) {
+void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds,
+           CText notice) {
     s_isChoosing[party] = false;
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
-    const u32 notice = match->cupMatch ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING;
     for (const Player* const member : party.players)
         if (!PartyIsLeader(*member)) TellPlayer(*member, notice);  // whose own doing it wasn't
-    MissionSetOut(party, field, notice, seconds, std::move(match));
+    MissionSetOut(party, field, std::move(notice), seconds, std::move(match));
 }
 
 // ---- Challenges: in a hall by a guild's name, elsewhere by a leader's ----
@@ -187,7 +187,7 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
     s_challenges[*rival].push_back({match, GetNameInBattle(player)});
     TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
     TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
-    Await(*player.party, rules, match, CHALLENGE_WAIT);
+    Await(*player.party, rules, match, CHALLENGE_WAIT, {TEXT_HAS_CHALLENGED, {{TEXT_STR1, name}}});
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
@@ -207,7 +207,8 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     if (const Party* const first = FindOpponent(player, [&](const auto& match) { return *match == wanted; }))
         return Oppose(player, *first, rules);
     const u32 patience = std::max(rules.Number(u"Wait"), cupMatch ? CupGetPatience(player) : 0);
-    Await(*player.party, rules, std::make_shared<Match>(wanted), patience);
+    Await(*player.party, rules, std::make_shared<Match>(wanted), patience,
+          cupMatch ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING);
 }
 
 // ---- On the field ----
