@@ -100,7 +100,9 @@ private:
         const GmSkListEntry selected = GmCtlSkListGetSelection(Child(CHILD_LIST));
         EnableAccept(selected.skillId && !m_transactionSkillId && !(selected.flags & GM_SK_ENTRY_DESATURATED) &&
                      ItemCliGetGold() >= gold && points);
-        CtlTextMlSetCodedText(Child(CHILD_COST), VnTextWithText(TEXT_COST, GetCostText(gold, 1)));
+        CtlTextMlSetCodedText(Child(CHILD_COST), TextEncodeIdArgs(TEXT_COST, {{TEXT_CODED1, GetCostText(gold, 1)},
+                                                                              {TEXT_NUM1, points},
+                                                                              {TEXT_NUM2, ItemCliGetGold()}}));
     }
 
     void OnReset(const UiMsgProfessions& reset) {  // the list is that of other professions
