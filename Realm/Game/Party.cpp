@@ -447,7 +447,8 @@ void PartyExit(Player& player) {
 }
 
 bool PartyIsLeader(const Player& player) {
-    return player.party->players.front() == &player;
+    const std::vector<Player*>& players = player.party->players;
+    return !players.empty() && players.front() == &player;  // there is none while all are on their way
 }
 
 u32 PartyGetChosenMode(const Player& player) {

@@ -424,6 +424,24 @@ TEST_F(RealmBattle, TheCupDoesntTakeAnotherBattleForItsMatch) {
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).lost, 1u);
 }
 
+TEST_F(RealmBattle, TheCupCallsAPartyThatIsOnItsWay) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
+    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Queue(anna, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    ASSERT_TRUE(CupGetMatch(*anna));
+    anna.Ask(MissionCmdTravelToMap{.mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    ASSERT_TRUE(anna->isLeaving && tormod->isLeaving);
+    tormod.FollowTravel();  // she has yet to come
+    anna.FollowTravel();
+    anna.Ask(MissionCmdTravelToMap{.mapId = 0, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    GameCall(&GameHooks::step, m_realm, 12 * MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).lost, 1u);
+}
+
 TEST_F(RealmBattle, NobodyMeetsAPartyWhoseLeaderHasJustGone) {
     constexpr u32 MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),

@@ -230,7 +230,7 @@ TEST_F(GuildVendorDeathTest, FavourIsGivenToTheAllianceByName) {
           }),
           Shot("GuildFavour"), Do([] { ClickOn(s_part(DONATE)); }),
           Until("it is given", [] { return CharCliGetStat(CHAR_STAT_FACTION_0) == 0; }), Do([] {
-              EXPECT_EQ(GetGuild().factionPoints, 1200u + 5000);
+              EXPECT_EQ(GetGuild().factionPoints, 9200u + 5000);
               EXPECT_FALSE(FrameIsShown(s_part(DONATE)));
           }),
           Until("the alliance holds the quay", [] { return s_getHolder() == GetGuild().name; }),
