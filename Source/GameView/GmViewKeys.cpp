@@ -79,10 +79,11 @@ void GmViewCancelAction(const KeyPress& key) {
 
 // Ends the first of these that there is.
 void OnClose(const KeyPress& key) {
+    const FrameId creditsId = FrameGetChild(key.view, CONTROL_CREDITS_ROLL);  // hidden as long as somebody talks
     if (GmViewIsWorldMapOpen(key.view))
         GmViewWorldMap(key.view, false);
-    else if (FrameGetChild(key.view, CONTROL_CREDITS_ROLL))
-        GmViewDestroyChild(key.view, CONTROL_CREDITS_ROLL);
+    else if (creditsId && FrameIsShown(creditsId))
+        FrameDestroy(creditsId);
     else if (AvGetManualTarget())
         AvResetTargetCycle();
     else if (CharCliHoldsBundle())
