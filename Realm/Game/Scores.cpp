@@ -63,7 +63,9 @@ void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
         SayTo(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
     // One line over the clock: two, each with its team's colour, would reach beyond the boxes of the teams.
     CharMsgScoreSummary summary{};
-    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds}, {TEXT_NUM2, scores.sides[SIDE_RED].rounds}})
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds},
+                            {TEXT_NUM2, scores.sides[SIDE_RED].rounds},
+                            {TEXT_NUM3, static_cast<u32>(scores.goal)}})
         .CopyTo(summary.left);
     SayTo(audience, summary);
 }

@@ -98,7 +98,7 @@ TEST_F(RealmBattle, WhoeverComesBackBetweenTwoRoundsSeesHowItStands) {
     anna->key = MakeKey();
     anna.Return(anna->key);  // her connection has broken
     CharMsgScoreSummary summary{};
-    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, 1u}, {TEXT_NUM2, 0u}}).CopyTo(summary.left);
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, 1u}, {TEXT_NUM2, 0u}, {TEXT_NUM3, 40u}}).CopyTo(summary.left);
     EXPECT_TRUE(anna.HasHeard(summary));
 }
 
