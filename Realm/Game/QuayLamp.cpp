@@ -19,6 +19,7 @@ void Use(Player& player, Agent& lamp) {  // with what he has in his bags
         if (const ItemPtr& item = inventory.At(place); item && place.IsCarried() && item->kind.key == OIL)
             return Refill(player, lamp, item->id);
     Refuse(player, TEXT_NO_OIL);
+    TellPlayer(player, TEXT_NO_OIL);  // it is too long for the moment that a refusal shows
 }
 
 const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Use, .take = Refill};
