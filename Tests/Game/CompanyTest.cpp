@@ -36,6 +36,7 @@
 #include "Game/Trade/TradeCli.h"
 #include "Game/UiMsg.h"
 #include "Net/MsgConn.h"
+#include "Realm/Game/Cup.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Text/TextApi.h"
@@ -336,6 +337,11 @@ private:
              }},
             {1, "chooses stronger foes", [&] { PartyCliSetMode(Below(2)); }},
             {1, "is ready", [&] { PartyCliSetPlayerReady(Below(2)); }},
+            {1, "waits for some minutes",
+             [&] {
+                 s_ms += 60'000 * (1 + Below(7));
+                 Pass(50);
+             }},
             {1, "looks for company",
              [&] { OneIn(3) ? PartyCliSearchRemove() : PartyCliSearchPost(Below(5), u"Come along", 0); }},
             {1, "answers on the board",
@@ -610,6 +616,12 @@ private:
         TalkAll();
     }
 
+    u32 GetCupRound() const {
+        constexpr u32 CUP = 3;
+        const Cup* const cup = CupFind(m_realm, CUP);
+        return cup ? cup->round : 0;
+    }
+
     void CompareWithHimself(CClient& client) {
         std::ranges::fill(client.GetPlayer()->sheet.explored, ~0u);  // he may come back some steps beside, and see more
         Pass(50);
@@ -617,11 +629,12 @@ private:
         client.Use();
         const Knowledge played = KnowOwn(), requests = KnowRequests();
         const bool isAlone = client.GetPlayer()->party->players.size() == 1;
-        const u32 experience = client.GetPlayer()->sheet.experience;
+        const u32 experience = client.GetPlayer()->sheet.experience, cupRound = GetCupRound();
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
         if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
+        if (GetCupRound() != cupRound) return;
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
         EXPECT_EQ(isAlone ? "" : GetDifference(requests, KnowRequests()), "");
