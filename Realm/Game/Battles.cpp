@@ -112,8 +112,7 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
     second.team = TEAM_FOES;
 }
 
-void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds,
-           CText notice) {
+void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds, CText notice) {
     s_isChoosing[party] = false;
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
     for (const Player* const member : party.players)
@@ -412,6 +411,13 @@ void CountRound(CZone& zone, u32 winner) {
     ScoresShowRound(zone.GetAudience(), scores, zone.now);
 }
 
+// In a tournament somebody has to go on, unless nobody wants to.
+bool NeedsWinner(const CZone& zone) {
+    constexpr u32 MOST_ROUNDS = 6;
+    const auto isOfCup = [](const auto& party) { return party->match && party->match->cupMatch; };
+    return s_battles[zone].scores.rounds < MOST_ROUNDS && std::ranges::any_of(zone.parties, isOfCup);
+}
+
 void EndRound(CZone& zone, const CSection& rules) {
     constexpr f32 PAUSE = 6;
     Battle& battle = s_battles[zone];
@@ -422,6 +428,7 @@ void EndRound(CZone& zone, const CSection& rules) {
     };
     const u32 winner = choose(static_cast<u32>(blue.points), static_cast<u32>(red.points));  // as they are shown
     CountRound(zone, winner);
+    if (scores.round == scores.rounds && blue.rounds == red.rounds && NeedsWinner(zone)) ++battle.scores.rounds;
     const u32 left = scores.rounds - scores.round;
     if (left && std::max(blue.rounds, red.rounds) <= std::min(blue.rounds, red.rounds) + left) {
         Announce(zone, TEXT_ROUND_WON + winner);

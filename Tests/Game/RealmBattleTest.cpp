@@ -492,6 +492,25 @@ TEST_F(RealmBattle, PlayersInOneTournamentWaitForEachOther) {
     }
 }
 
+TEST_F(RealmBattle, AMatchOfTheCupIsPlayedUntilSomebodyHasWon) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    constexpr f32 THREE_ROUNDS = 3 * 51;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    anna.Pass(INTRODUCTION + THREE_ROUNDS);  // nobody has taken a flag
+    ASSERT_FALSE(anna->isLeaving);
+    HoldFlag(anna, 60);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(1).lost, 1u);
+}
+
 TEST_F(RealmBattle, ATournamentGoesOnWithoutThoseWhoHaveLeftTheirMatch) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
