@@ -103,7 +103,6 @@ const Gadget CHEST{.modelFileId = FILE_PROPS + PROP_CHEST, .name = TEXT_CHEST, .
                        CText(TEXT_CHEST_OPENED).CopyTo(name.name);
                        player.zone->Say(name);
                        Drop(chest, std::move(chest.item), player.agent->id);
-                       GadgetDisable(chest);
                    }};
 
 void PlaceChest(CZone& zone) {
