@@ -46,7 +46,12 @@ void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
     }
     if (mouse.flags & MOUSE_FROM_GAMEPAD) return;
 
-    if (const u32 agentId = AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point); AvValidate(agentId)) {
+    // The first half of a double click may have moved the picture, so that the second one finds only the ground.
+    static u32 s_clickedAgent;
+    u32 agentId = AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point);
+    if (mouse.flags & MOUSE_DOUBLE_CLICK && !AvValidate(agentId)) agentId = s_clickedAgent;
+    s_clickedAgent = agentId;
+    if (AvValidate(agentId)) {
         UiMsgGameSelect select{UiMsgGameSelect::FLAG_DUE_TO_CLICK, agentId};
         if (mouse.flags & MOUSE_DOUBLE_CLICK) select.flags |= UiMsgGameSelect::FLAG_DBL_CLICK;
         return FrameBroadcastMsg(UI_MSG_GAME_SELECT, &select);

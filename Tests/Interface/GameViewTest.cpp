@@ -6,6 +6,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Char/CharWire.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/MissionWire.h"
@@ -16,8 +17,9 @@
 #include "GameView/GmViewInternal.h"
 #include "Graphics/GrTransform.h"
 #include "Interface/Hands.h"
-#include "Interface/InGame.h"
+#include "Interface/Talking.h"
 #include "Map/MapApi.h"
+#include "Realm/Game/Walking.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "View/AvApi.h"
@@ -114,6 +116,32 @@ TEST_F(GameViewDeathTest, WalksNowhereWhenADoubleClickEndsOnTheGround) {
               ClickAt(Ahead(200, 100));
           }),
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
+}
+
+// The first half has begun a walk to somebody, and the picture has moved.
+TEST_F(GameViewDeathTest, TheSecondHalfOfADoubleClickMeansWhomTheFirstOneHit) {
+    static Coord2f s_point;
+    Play({Do([] {
+              const Agent& guide = GetRealmAgent(u"Guide");
+              WalkPlace(*GetRealmPlayer().agent, guide.point + Coord2f{250, 0});
+              WalkFace(*GetRealmPlayer().agent, guide.point);
+              RealmSay(CharMsgControl{.agentId = GetRealmPlayer().agent->id});
+          }),
+          Do([] {}, 60), Do([] {
+              const u32 guide = GetRealmAgent(u"Guide").id;
+              s_point = OnScreen(AvGetPosition(guide) - Coord3f{0, 0, AvGetHeight(guide) / 2});
+              PointAt(s_point);
+              MouseOnDownEvent(MakeMouseEvent(s_point, 0, true));
+              MouseOnUpEvent(MakeMouseEvent(s_point, 0, false));
+              ASSERT_EQ(AvGetManualTarget(), guide);
+              TakeSent<CharAskMoveTo>();
+              const Coord2f beside = OnScreen(Ahead(100, 150));
+              EventMouse press = MakeMouseEvent(beside, 0, true);
+              press.flags = EVENT_MOUSE_DOUBLE_CLICK;
+              MouseOnDownEvent(press);
+              MouseOnUpEvent(MakeMouseEvent(beside, 0, false));
+          }),
+          Do([] { EXPECT_FALSE(TakeSent<CharAskMoveTo>()); }), Until("they talk", [] { return GetTalk() != 0; })});
 }
 
 TEST_F(GameViewDeathTest, AClickOnAHouseWalksToItsWall) {

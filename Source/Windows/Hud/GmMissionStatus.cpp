@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "Base/Time.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCli.h"
@@ -46,7 +47,7 @@ class CGmMissionStatusEntry : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const EntryCreate& entry = *createParam.As<const EntryCreate>();
         m_clock = entry.clock;
-        m_seconds = entry.seconds;
+        m_endMs = TimeGetMs() + entry.seconds * 1000;
         m_tournamentId = entry.tournamentId;
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         if (entry.isFramed) FrameSubclass(m_frameId, UiCtlTipProc);
@@ -63,7 +64,7 @@ class CGmMissionStatusEntry : public CUiCtl {
         }
         if (m_clock == EntryCreate::NO_CLOCK) return;
         AddLine(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
-        GmMissionStatusEntryTick(0);
+        GmMissionStatusEntryTick();
     }
 
     void AddLine(i32 code, u32 styles, const char16_t* text) {
@@ -103,15 +104,15 @@ class CGmMissionStatusEntry : public CUiCtl {
         }
     }
 
-    void OnFrameTimer(const FrameMsgTimer& timer) override { GmMissionStatusEntryTick(timer.elapsed); }
+    void OnFrameTimer(const FrameMsgTimer&) override { GmMissionStatusEntryTick(); }
 
-    void GmMissionStatusEntryTick(f32 elapsed) {
+    void GmMissionStatusEntryTick() {
         constexpr f32 TICK_SECONDS = 0.25f, FLASH_SECONDS = 0.5f;
         constexpr u32 LAST_CALL_SECONDS = 30;
         FrameSetTimer(m_frameId, 0, TICK_SECONDS);
-        m_seconds =
-            m_clock == EntryCreate::COUNTDOWN ? std::max(0.0, m_seconds - elapsed) : MissionCliGetClockMs() / 1000.0;
-        const u32 shown = static_cast<u32>(std::llround(m_seconds));
+        const f64 ms = m_clock == EntryCreate::COUNTDOWN ? std::max(static_cast<i32>(m_endMs - TimeGetMs()), 0)
+                                                         : MissionCliGetClockMs();
+        const u32 shown = static_cast<u32>(std::llround(ms / 1000));
         if (std::exchange(m_shownSeconds, shown) == shown) return;
         CtlTextSetCodedText(Child(CHILD_TIME), ConstTimeFormatSeconds(shown));
         const FrameId joinId = Child(CHILD_JOIN);
@@ -120,7 +121,7 @@ class CGmMissionStatusEntry : public CUiCtl {
     }
 
     EntryCreate::EClock m_clock = EntryCreate::NO_CLOCK;
-    f64 m_seconds = 0;
+    u32 m_endMs = 0;  // of a countdown
     std::optional<u32> m_shownSeconds;
     u32 m_tournamentId = 0;
     bool m_isFlashing = false;
