@@ -52,6 +52,15 @@ bool IsCalled(const Run& run, const Team& team) {  // and hasn't fought yet
     return (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && team.status == READY;
 }
 
+// The same number for both opponents, and another one in each round. 0: none.
+constexpr u32 ROUND_SHIFT = 8;
+u32 GetMatch(Run& run, const Account& leader) {
+    const Team* const team = FindTeam(run, leader);
+    if (!team || !IsCalled(run, *team)) return 0;
+    const u32 index = static_cast<u32>(team - run.tournament.parties.data());
+    return (run.round << ROUND_SHIFT) + std::min(index, static_cast<u32>(team->opponent));
+}
+
 void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
     Run& run = s_runs[realm];
     run.period = period;
@@ -152,11 +161,12 @@ void Congratulate(CRealm& realm, const Account& winner) {
 
 // In the Ring, on the way there, or where it begins.
 bool HasCome(CRealm& realm, const Account* leader) {
-    const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
-    if (!player) return false;
-    std::shared_ptr<const Match> match = player->party->match;
-    if (!match && PartyIsLeader(*player)) match = MissionGetMatch(*player->party);
-    return match && match->cupMatch;
+    return leader && std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
+               if (player->account != leader) return false;
+               std::shared_ptr<const Match> match = player->party->match;
+               if (!match && PartyIsLeader(*player)) match = MissionGetMatch(*player->party);
+               return match && match->cupMatch == GetMatch(s_runs[realm], *leader);
+           });
 }
 
 void TellAbsent(CRealm& realm, const Account* leader) {
@@ -274,11 +284,7 @@ void CupRegister(Player& leader) {
 }
 
 u32 CupGetMatch(const Player& leader) {
-    Run& run = s_runs[leader.zone->realm];
-    const Team* const team = FindTeam(run, *leader.account);
-    return team && IsCalled(run, *team)
-               ? 1 + std::min(static_cast<u32>(team - run.tournament.parties.data()), static_cast<u32>(team->opponent))
-               : 0;
+    return GetMatch(s_runs[leader.zone->realm], *leader.account);
 }
 
 u32 CupGetPatience(const Player& leader) {
@@ -310,6 +316,7 @@ void CupShowCall(const Player& player) {
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
+    if (party.match->cupMatch >> ROUND_SHIFT != run.round) return;  // it has been decided without them
     if (Team* const team = FindTeam(run, *party.members.front()); team && IsCalled(run, *team)) {
         Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
         Decide(*team, hasWon);

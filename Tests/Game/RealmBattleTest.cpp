@@ -511,6 +511,30 @@ TEST_F(RealmBattle, AMatchOfTheCupIsPlayedUntilSomebodyHasWon) {
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(1).lost, 1u);
 }
 
+TEST_F(RealmBattle, ALateMatchCountsForItsOwnRound) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    Queue(tormod, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 10 * MINUTE);
+    Queue(anna, BATTLE_OF_CUP);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    ASSERT_EQ(anna->zone, tormod->zone);
+    GameCall(&GameHooks::step, m_realm, 12 * MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->round, 1u);
+    anna.Ask(MissionCmdTravelToMap{.mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    tormod.Pass(2);
+    const auto& parties = CupFind(m_realm, CUP)->tournament.parties;
+    EXPECT_EQ(parties.at(0).lost, 1u);
+    EXPECT_EQ(parties.at(1).won, 1u);
+    EXPECT_EQ(CupFind(m_realm, CUP)->round, 1u);
+}
+
 TEST_F(RealmBattle, ATournamentGoesOnWithoutThoseWhoHaveLeftTheirMatch) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
