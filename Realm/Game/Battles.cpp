@@ -399,7 +399,7 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
-        if (counts && !party->players.empty()) GuildFight(*party->players.front(), hasWon);
+        if (counts && winner < SIDES && !party->players.empty()) GuildFight(*party->players.front(), hasWon);
         if (party->match->cupMatch) CupReport(zone.realm, *party, hasWon);
     }
 }
