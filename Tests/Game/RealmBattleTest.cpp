@@ -28,6 +28,10 @@ protected:
     CRealm m_realm;
 };
 
+void Join(CTestPlayer& guest, CTestPlayer& leader) {
+    leader.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
+    guest.Ask(PartyCmdAcceptInvitation{.party = leader->party->number});
+}
 void Queue(CTestPlayer& leader, u32 battleId = RATED) {
     leader.Ask(PartyCmdActivate{});
     leader.Ask(PartyCmdJoinBattle{.battleId = battleId, .text = {}});
@@ -364,8 +368,7 @@ TEST_F(RealmBattle, TheWholePartyHearsOfItsCup) {
     constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_LEADER_JOINS = 62286;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     GameCall(&GameHooks::step, m_realm, 1u);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
-    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Join(tormod, anna);
     ASSERT_EQ(tormod->party, anna->party);
     Queue(anna, BATTLE_OF_CUP);
     tormod.Forget();
@@ -389,8 +392,7 @@ TEST_F(RealmBattle, APartyWaitsForTheLeaderWhomTheCupHasCalled) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     GameCall(&GameHooks::step, m_realm, 1u);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
-    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Join(tormod, anna);
     Queue(anna, BATTLE_OF_CUP);
     GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
     Queue(anna, BATTLE_OF_CUP);
@@ -428,8 +430,7 @@ TEST_F(RealmBattle, TheCupCallsAPartyThatIsOnItsWay) {
     constexpr u32 CUP = 3, MINUTE = 60'000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     GameCall(&GameHooks::step, m_realm, 1u);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
-    tormod.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Join(tormod, anna);
     Queue(anna, BATTLE_OF_CUP);
     GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
     ASSERT_TRUE(CupGetMatch(*anna));
@@ -447,8 +448,7 @@ TEST_F(RealmBattle, NobodyMeetsAPartyWhoseLeaderHasJustGone) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),
         tormod(m_realm, TORMOD, RING_FIELD);
     GameCall(&GameHooks::step, m_realm, 1u);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
-    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    Join(cleo, anna);
     for (CTestPlayer* const player : {&anna, &tormod})
         Queue(*player, BATTLE_OF_CUP);
     GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
