@@ -192,7 +192,7 @@ struct FrameMsgNotify {
 
 struct FrameMsgTimer {
     u32 code;
-    f32 elapsed;  // seconds, at least the delay
+    f32 elapsed;  // seconds since it was set; those of a timer that sets itself again add up to the time that passed
 };
 
 struct FrameMsgTextReady {

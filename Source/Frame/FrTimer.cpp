@@ -1,6 +1,5 @@
 #include "Frame/FrTimer.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "Frame/FrInternal.h"
@@ -10,7 +9,8 @@ namespace {
 // Frame by frame, the one whose timers were set last at the end.
 TList<FrameTimer> s_timers(&FrameTimer::m_allLink);
 u32 s_run;
-f32 s_notYet;  // what a timer that is set in a handler must not count of this tick
+f32 s_tick;  // while a handler runs: the seconds that this tick counts,
+f32 s_late;  // and those since its timer was due
 
 void KillTimers(Frame* frame, const u32* code) {
     for (FrameTimer* timer = frame->m_timers.Head(); timer;) {
@@ -28,7 +28,7 @@ void FrameSetTimer(FrameId frameId, u32 code, f32 seconds) {
     ASSERT(seconds < HUGE_VALF);
     for (FrameTimer* timer = frame->m_timers.Head(); timer; timer = frame->m_timers.Next(timer))
         s_timers.Link(timer);
-    auto* timer = new FrameTimer{frame, code, seconds, -s_notYet, 0, {}, {}};
+    auto* timer = new FrameTimer{frame, code, seconds - s_late, -s_tick, 0, {}, {}};
     frame->m_timers.Link(timer);
     s_timers.Link(timer);
 }
@@ -61,11 +61,12 @@ void FrameTimerTick(f32 seconds) {
         if (timer->elapsed < timer->seconds) continue;
         Frame* frame = timer->frame;
         const FrameMsgTimer msg{timer->code, timer->elapsed};
-        // It was due some time ago. What its handler sets runs since then, so that a timer that sets itself again
-        // keeps its pace, and comes to an end after a tick of any length.
-        s_notYet = std::max(0.0f, seconds - (timer->elapsed - timer->seconds));
+        // It was due some time ago. What its handler sets is due as much earlier, so that a timer that sets itself
+        // again keeps its pace, and comes to an end after a tick of any length.
+        s_tick = seconds;
+        s_late = timer->elapsed - timer->seconds;
         delete timer;
         FrameSend(frame, FRAME_MSG_TIMER, &msg);
-        s_notYet = 0;
+        s_tick = s_late = 0;
     }
 }

@@ -9,7 +9,7 @@ struct Frame;
 struct FrameTimer {
     Frame* frame;
     u32 code;
-    f32 seconds;
+    f32 seconds;  // it is due when so many have elapsed
     f32 elapsed;
     u32 run;  // the last one that counted it
     TLink m_allLink;

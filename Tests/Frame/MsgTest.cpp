@@ -252,9 +252,11 @@ TEST(FrameTimer, FiresOnceAndSurvivesItsHandlers) {
 TEST(FrameTimer, SetsItselfAgainAndKeepsItsPace) {
     CFrameScene scene;
     u32 count = 0;
-    const FrameId id = scene.Add("a", "", {}, 0, [&](const FrameHdr& hdr, const void*, void*) {
+    f32 told = 0;
+    const FrameId id = scene.Add("a", "", {}, 0, [&](const FrameHdr& hdr, const void* msg, void*) {
         if (hdr.msgId != FRAME_MSG_TIMER) return;
         ++count;
+        told += static_cast<const FrameMsgTimer*>(msg)->elapsed;
         FrameSetTimer(hdr.frameId, 0, 0.1f);
     });
     FrameSetTimer(id, 0, 0.1f);
@@ -262,6 +264,7 @@ TEST(FrameTimer, SetsItselfAgainAndKeepsItsPace) {
     EXPECT_EQ(count, 3u);
     FrameTimerTick(0.06f);
     EXPECT_EQ(count, 4u);
+    EXPECT_FLOAT_EQ(told, 0.41f);  // no moment is told twice
 }
 
 TEST(FrameTip, BelongsToTheHoveredFrame) {
