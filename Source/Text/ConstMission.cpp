@@ -26,7 +26,7 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
     {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = FILE_PLACE_PICTURES, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .factionThreshold = 1000,
          .marker = {1862, 970}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
     {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .flags = MISSION_COUNTS_OBJECTIVES, .picture = FILE_PLACE_PICTURES + 1, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
-         .marker = {1839, 924}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
+         .marker = {1839, 902}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 
     // Salters' Shore: the quay, where the Salt Road ends, and what lies behind it
     {2, {.world = 2, .category = MISSION_CATEGORY_MISSION_OUTPOST, .flags = MISSION_ASK_SMALL_PARTY | MISSION_FROM_LIST, .picture = FILE_PLACE_PICTURES + 2, .minimap = FILE_SHORE,

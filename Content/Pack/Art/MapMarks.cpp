@@ -102,6 +102,7 @@ struct Sign {
     Shape outline;
     Shape emblem;  // none: the outline is all
     Ink field;
+    u32 shining = 1;  // of its two images: under the mouse, or done
 };
 const Sign s_signs[] = {
     {{6, 13, 23, 36, 44}, Shield, Houses, INK_ROOF},
@@ -118,7 +119,7 @@ const Sign s_signs[] = {
     {{10, 20, 33, 42, 54}, Jewel<1>, nullptr, INK_SUN},
     {{50, 51}, Gate, nullptr, INK_ROCK},
     {{55}, Gate, nullptr, INK_SUN},
-    {{49}, Banner, nullptr, INK_EDGE},
+    {{49}, Banner, Blades, INK_EDGE, 0},
 };
 
 void DrawSign(CCanvas& canvas, const Sign& sign, Coord2f middle, f32 radius, bool isLight, bool isHovered) {
@@ -150,7 +151,8 @@ void DrawList(CCanvas& canvas, const MapIconList& list, const Sign& sign) {
     for (u32 i = 0; i < list.GetImageCount(); ++i) {
         const Coord2f corner = toFloat({i % columns * layout.image.x, i / columns * layout.image.y});
         canvas.Clip(corner.x, corner.y, corner.x + size.x, corner.y + size.y);
-        DrawSign(canvas, sign, corner + middle, radius, list.isLight, layout.count == 2 && i == 1);
+        DrawSign(canvas, sign, corner + middle, radius, list.isLight,
+                 layout.count == 2 && i == sign.shining);
     }
     canvas.Unclip();
 }
