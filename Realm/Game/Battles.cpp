@@ -104,7 +104,9 @@ const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
 // To the same field, on the other side of it.
 void Oppose(Player& leader, const Party& first, const CSection& rules) {
     const MapInfo& field = *leader.zone->realm.world.FindMap(rules.Number(u"Map"));
-    const std::shared_ptr<const Match> match = MissionGetMatch(first);
+    const auto match = std::make_shared<Match>(*MissionGetMatch(first));
+    CGuilds& guilds = leader.zone->realm.accounts.guilds;
+    match->isWithinGuild = guilds.Find(*leader.account) == guilds.Find(*first.members.front());
     MissionSetOut(first, nullptr);
     TravelTo(*first.players.front(), field, field.start)->match = match;
     Party& second = *TravelTo(leader, field, rules.GetSpot(u"RedStart"));
@@ -399,7 +401,8 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
-        if (counts && winner < SIDES && !party->players.empty()) GuildFight(*party->players.front(), hasWon);
+        if (counts && !party->match->isWithinGuild && winner < SIDES && !party->players.empty())
+            GuildFight(*party->players.front(), hasWon);
         if (party->match->cupMatch) CupReport(zone.realm, *party, hasWon);
     }
 }

@@ -22,8 +22,9 @@ constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
 
 // For which one or two parties go to a battlefield. It ends with the last of them.
 struct Match {
-    u32 type;          // which battle they chose, and so what it counts for
-    u32 cupMatch = 0;  // of the tournament; 0: another battle
+    u32 type;                    // which battle they chose, and so what it counts for
+    u32 cupMatch = 0;            // of the tournament; 0: another battle
+    bool isWithinGuild = false;  // two of its teams, who could raise its rating as they like
     bool operator==(const Match&) const = default;
 };
 

@@ -205,6 +205,23 @@ TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
     }
 }
 
+TEST_F(RealmBattle, AGuildEarnsNothingByBeatingItself) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", RING_FIELD);
+    const Guild& guild = *m_realm.accounts.guilds.Find(*anna->account);
+    ASSERT_EQ(m_realm.accounts.guilds.Find(*corin->account), &guild);
+    const u32 rating = guild.rating;
+    Queue(anna);
+    Queue(corin);
+    corin.FollowTravel();
+    anna.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    HoldFlag(anna, 150);
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, RING_FIELD);
+    EXPECT_EQ(guild.rating, rating);
+    EXPECT_LT(guild.status, GUILD_STATUS_HALL);
+}
+
 TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     constexpr u32 CHALLENGE = 4, CHALLENGES = 0x10000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);

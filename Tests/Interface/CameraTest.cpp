@@ -451,7 +451,7 @@ TEST_F(Actions, AreListedWithTheDefaultFirst) {
     Run(0.2f);
     m_run.Forget();
     CoreActionPerformWorld(WORLD_ACTION_GO_TO, OTHER + 1, true);
-    EXPECT_EQ(m_run.TakeSent<CharAskMoveTo>().point[0], HOME.x + 200);
+    EXPECT_EQ(m_run.TakeSent<CharAskMoveTo>().point[0], HOME.x + 150) << "beside him";
 
     m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = CHAR_STATUS_DEAD});
     Run(0.2f);

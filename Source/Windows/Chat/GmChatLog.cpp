@@ -53,10 +53,13 @@ const char16_t* EncodeTimestamp(u64 time) {
     return TextConcatIdArgs(stamp, TEXT_LITERAL, {{TEXT_STR1, u" "}});
 }
 
-void TargetPlayer(const char16_t* shownName) {
+u32 FindAgent(const char16_t* shownName) {  // 0: he isn't here
     char16_t name[NET_NAME_CHARS];
     CtCopyPlainName(name, shownName, arrsize(name));
-    const u32 agentId = CharCliPlayerGetAgent(CharCliPlayerFindByName(name));
+    return CharCliPlayerGetAgent(CharCliPlayerFindByName(name));
+}
+
+void Target(u32 agentId) {
     if (!agentId || !AvValidate(agentId)) return;
     FrameSetFocus(0);
     AvSetManualTarget(agentId);
@@ -133,7 +136,9 @@ private:
         if (linkId == CHAT_LINK_SENDER) {
             char16_t name[256];
             CtlTextMlGetAnchorText(m_textId, linkId, name, arrsize(name));
-            if (isDoubleClick) return TargetPlayer(name);
+            const u32 agentId = FindAgent(name);
+            if (isDoubleClick) return Target(agentId);
+            if (agentId && agentId == CharCliAgentGetControlled()) return;  // nobody whispers to himself
             return FrameNotify(m_shared->logId, GM_CHAT_LOG_NOTIFY_WHISPER, {}, name);
         }
         const auto found = std::ranges::find(m_links, linkId, &ChatTemplateLink::linkId);

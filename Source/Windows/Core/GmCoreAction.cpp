@@ -1,5 +1,6 @@
 #include "Windows/Core/GmCoreAction.h"
 
+#include "Base/Math.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Item/ItemCli.h"
@@ -140,8 +141,11 @@ void CoreActionPerformWorld(u32 action, u32 targetAgentId, bool suppressCallout)
             if (IsLivingCharacter(targetAgentId)) {
                 CharCliActionFollow(targetAgentId);
             } else if (AgentIsValid(targetAgentId)) {
-                const AgentPoint point = AgentGetPoint(targetAgentId);
-                GmWalkWalkToPoint({point.x, point.y, point.plane});
+                const AgentPoint point = AgentGetPoint(targetAgentId), own = AgentGetPoint(CharCliAgentGetControlled());
+                constexpr f32 ELBOW_ROOM = 50;  // beside the fallen, who may get up again
+                const Coord2f way = MathNormalize(Coord2f{own.x - point.x, own.y - point.y}) *
+                                    (IsDead(targetAgentId) ? ELBOW_ROOM : 0.0f);
+                GmWalkWalkToPoint({point.x + way.x, point.y + way.y, point.plane});
             }
             if (callout) CharCliSendCallout(CHAR_CALLOUT_GOING, targetAgentId);
             break;

@@ -4,6 +4,7 @@
 #include "Game/Guild/GuildCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Core/UiTip.h"
 #include "Windows/Item/GmAgentDoll.h"
 #include "Windows/Item/GmGold.h"
 #include "Windows/Vendor/VnFrame.h"
@@ -93,9 +94,14 @@ private:
         UpdateButton();
     }
     void UpdateButton() const {
+        constexpr u32 TEXT_ONLY_LEADER = 62358;
         const GuildTabard* const own = GuildCliGetTabard(0);
-        EnableAccept(!m_isIssued && ItemCliGetGold() >= m_price && GuildCliGetPlayerRank() == GUILD_RANK_LEADER &&
-                     !(own && *own == m_tabard));
+        const bool isLeader = GuildCliGetPlayerRank() == GUILD_RANK_LEADER;
+        EnableAccept(!m_isIssued && ItemCliGetGold() >= m_price && isLeader && !(own && *own == m_tabard));
+        if (isLeader)
+            FrameClearTip(Child(CHILD_ACCEPT));
+        else
+            UiTipSetText(Child(CHILD_ACCEPT), TextEncodeId(TEXT_ONLY_LEADER));
     }
 
     void OnAccept() override {
