@@ -334,8 +334,13 @@ void OnKickAgent(Player& player, const PartyCmdKickAgent& wish) {
 }
 
 void OnMode(Player& player, const PartyCmdMode& wish) {
-    if (CanForm(player)) player.party->mode = wish.mode != 0;
-    PartyTellOwn(*player.party);
+    constexpr u32 TEXT_HARD_MODE = 62359;
+    Party& party = *player.party;
+    const bool becomesHard = CanForm(player) && !std::exchange(party.mode, wish.mode != 0) && party.mode;
+    PartyTellOwn(party);
+    if (!becomesHard) return;
+    for (const Player* const member : party.players)
+        TellPlayer(*member, TEXT_HARD_MODE);
 }
 
 void OnReady(Player& player, const PartyCmdReady& wish) {
