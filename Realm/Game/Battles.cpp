@@ -185,9 +185,11 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
     }
     const auto match = std::make_shared<Match>(Match{BATTLE_CHALLENGE_MAKE});
     const u32 battleId = BATTLE_ID_CHALLENGES + static_cast<u32>(s_challenges[*rival].size());
-    s_challenges[*rival].push_back({match, GetNameInBattle(player)});
-    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
-    TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
+    const std::u16string guildName = GetNameInBattle(player);  // which says nothing to its members
+    const std::u16string& ownName = guildName == GetNameInBattle(*rival) ? player.character : guildName;
+    s_challenges[*rival].push_back({match, ownName});
+    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, ownName);
+    TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, ownName.c_str()}}});
     Await(*player.party, rules, match, CHALLENGE_WAIT, {TEXT_HAS_CHALLENGED, {{TEXT_STR1, name}}});
 }
 
