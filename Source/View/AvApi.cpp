@@ -29,7 +29,7 @@ namespace {
 
 bool s_isStarted;
 struct Camera {
-    Coord3f eye;
+    Coord3f eye, look;
     Coord2f direction = {1, 0};
 };
 Camera s_camera;
@@ -174,6 +174,7 @@ void AvSetPrefValue(u32 pref, u32 value) {
 
 void AvSetCamera(const Coord3f& eye, const Coord3f& target) {
     s_camera.eye = eye;
+    s_camera.look = MathNormalize(target - eye);
     const Coord2f direction = MathNormalize(Coord2f{target.x - eye.x, target.y - eye.y});
     if (direction != Coord2f{}) s_camera.direction = direction;
 }
@@ -186,6 +187,9 @@ Coord2f AvGetCameraDir2() {
 f32 AvGetCameraDistance(const Coord3f& point) {
     const Coord3f way = point - s_camera.eye;
     return MathLength(way);
+}
+f32 AvGetCameraDepth(const Coord3f& point) {
+    return MathDot(point - s_camera.eye, s_camera.look);
 }
 
 // ---- Any view ----

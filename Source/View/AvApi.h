@@ -31,6 +31,7 @@ void AvSetCamera(const Coord3f& eye, const Coord3f& target);
 const Coord3f& AvGetCameraEye();
 Coord2f AvGetCameraDir2();  // on the ground, a unit vector
 f32 AvGetCameraDistance(const Coord3f& point);
+f32 AvGetCameraDepth(const Coord3f& point);  // in the direction in which it looks
 
 // ---- Any view ----
 enum EAvType : u32 {

@@ -169,7 +169,7 @@ TEST_F(Agents, GadgetsFadeWhileTheyHideOnesOwnFigure) {
 TEST_F(Agents, WhoeverStandsBeforeTheCameraIsSeenThrough) {
     AddAnna();
     Add(WOLF, CLASS_WOLF, {60, 0}, "wild");
-    for (const auto& [x, alpha] : {std::pair(80.0f, 0u), {300.0f, 255u}}) {
+    for (const auto& [x, alpha] : {std::pair(110.0f, 0u), {150.0f, 255u}}) {
         LookFrom({x, 0, 10}, {0, 0, 10});
         Draw();
         EXPECT_EQ(ManagerFindChar(WOLF)->GetShownAlpha(), alpha);
