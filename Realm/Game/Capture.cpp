@@ -9,21 +9,24 @@ namespace {
 
 const TState<std::vector<u32>> s_offers;  // of players
 
-// Whoever takes part in the fight, and the fallen; all, when they leave it to their companions.
-std::vector<Player*> FindVictors(const CZone& zone) {
+// Whoever takes part in the fight or watches it, and the fallen; all, when they leave it to their companions.
+std::vector<Player*> FindVictors(const Agent& fallen) {
+    constexpr f32 CLOSE_BY = 800;
+    const CZone& zone = *fallen.zone;
     std::vector<Player*> players = zone.GetPlayers();
-    const auto rests = [&](const Player* player) {
+    const auto isElsewhere = [&](const Player* player) {
         const Agent& agent = *player->agent;
         const auto isReady = [&](const SkillSlot& slot) { return slot.readyAt <= zone.now; };
-        return agent.IsAlive() && agent.calmAt <= zone.now && std::ranges::all_of(agent.slots, isReady);
+        const bool rests = agent.IsAlive() && agent.calmAt <= zone.now && std::ranges::all_of(agent.slots, isReady);
+        return rests && (player->talk.partner || GetDistance(agent.point, fallen.point) > CLOSE_BY);
     };
-    if (!std::ranges::all_of(players, rests)) std::erase_if(players, rests);
+    if (!std::ranges::all_of(players, isElsewhere)) std::erase_if(players, isElsewhere);
     return players;
 }
 
 void Fall(Agent& fallen, Agent&) {
     if (!fallen.person || !*fallen.person->section->Text(u"Captures")) return;
-    for (const Player* const player : FindVictors(*fallen.zone)) {
+    for (const Player* const player : FindVictors(fallen)) {
         CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.id}};
         for (u32 i = 0; const u32 skill = fallen.person->section->Number(u"Captures", 0, i); ++i)
             if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
