@@ -159,13 +159,20 @@ void Congratulate(CRealm& realm, const Account& winner) {
     }
 }
 
-// In the Ring, on the way there, or where it begins.
+// In the Ring or on the way there. Whoever has led it there may have left it since.
+bool IsPlaying(const Party& party, const Account* leader, u32 cupMatch) {
+    return party.match && party.match->cupMatch == cupMatch && party.members.front() == leader;
+}
+
+// His team, also where its match begins.
 bool HasCome(CRealm& realm, const Account* leader) {
-    return leader && std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
-               if (player->account != leader) return false;
-               std::shared_ptr<const Match> match = player->party->match;
-               if (!match && PartyIsLeader(*player)) match = MissionGetMatch(*player->party);
-               return match && match->cupMatch == GetMatch(s_runs[realm], *leader);
+    const u32 cupMatch = leader ? GetMatch(s_runs[realm], *leader) : 0;
+    const auto isWaiting = [&](const Player& player) {
+        const std::shared_ptr<const Match> match = MissionGetMatch(*player.party);
+        return match && match->cupMatch == cupMatch && player.account == leader && PartyIsLeader(player);
+    };
+    return cupMatch && std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
+               return IsPlaying(*player->party, leader, cupMatch) || isWaiting(*player);
            });
 }
 
@@ -202,8 +209,8 @@ bool DecideAbsent(CRealm& realm) {
         if (!isHere) TellAbsent(realm, leader);
         if (!isOtherHere) TellAbsent(realm, otherLeader);
         if (!isWaiting) continue;
-        const Party& waiting = *realm.players.Find(isHere ? *leader : *otherLeader)->party;
-        if (MissionIsSettingOut(waiting)) MissionSetOut(waiting, nullptr);
+        const Player* const waiting = realm.players.Find(isHere ? *leader : *otherLeader);
+        if (waiting && MissionIsSettingOut(*waiting->party)) MissionSetOut(*waiting->party, nullptr);
     }
     return isFought;
 }
@@ -284,7 +291,12 @@ void CupRegister(Player& leader) {
 }
 
 u32 CupGetMatch(const Player& leader) {
-    return GetMatch(s_runs[leader.zone->realm], *leader.account);
+    CRealm& realm = leader.zone->realm;
+    const u32 cupMatch = GetMatch(s_runs[realm], *leader.account);
+    const bool isPlayedWithoutHim = std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
+        return player->party != leader.party && IsPlaying(*player->party, leader.account, cupMatch);
+    });
+    return isPlayedWithoutHim ? 0 : cupMatch;
 }
 
 u32 CupGetPatience(const Player& leader) {
@@ -317,7 +329,8 @@ void CupShowCall(const Player& player) {
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
     if (party.match->cupMatch >> ROUND_SHIFT != run.round) return;  // it has been decided without them
-    if (Team* const team = FindTeam(run, *party.members.front()); team && IsCalled(run, *team)) {
+    Team* const team = FindTeam(run, *party.members.front());
+    if (team && IsCalled(run, *team)) {
         Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
         Decide(*team, hasWon);
         Decide(opponent, !hasWon);
@@ -328,10 +341,11 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
         if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
         TellAll(realm);
     }
-    if (hasWon && run.round >= run.tournament.rounds) return;  // the cup is theirs, which is told when it is over
-    const CText news(hasWon ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
+    const bool isThrough = team && team->isStillIn;               // one of them also after a draw
+    if (isThrough && run.round >= run.tournament.rounds) return;  // the cup is theirs, which is told when it is over
+    const CText news(isThrough ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
                      {{TEXT_CODED1, CText(run.tournament.texts).Get()},
-                      {TEXT_NUM1, hasWon ? run.round + 1 : GetMinutesToNext(run)},
+                      {TEXT_NUM1, isThrough ? run.round + 1 : GetMinutesToNext(run)},
                       {TEXT_NUM2, run.tournament.rounds}});
     for (const Player* const player : party.players)
         TellPlayer(*player, news);

@@ -572,6 +572,51 @@ TEST_F(RealmBattle, ATournamentGoesOnWithoutThoseWhoHaveLeftTheirMatch) {
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
 }
 
+TEST_F(RealmBattle, ATeamOfTheCupFightsOnWithoutItsLeader) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),
+        tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    Join(cleo, anna);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    for (CTestPlayer* const player : {&anna, &cleo, &tormod})
+        player->FollowTravel();
+    anna.Return(m_realm.players.Admit(*anna.GetAccount(), ANNA, RING_FIELD).key);  // she doesn't want to go on
+    Queue(anna, BATTLE_OF_CUP);
+    EXPECT_FALSE(MissionIsSettingOut(*anna->party)) << "she would play it twice";
+    m_realm.players.Remove(*anna.GetAccount());
+    GameCall(&GameHooks::step, m_realm, 11 * MINUTE + 1);
+    EXPECT_EQ(CupFind(m_realm, CUP)->round, 1u);
+    HoldFlag(cleo, 170);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
+    EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(1).lost, 1u);
+}
+
+TEST_F(RealmBattle, WhoeverGoesOnAfterADrawReadsSo) {
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_GOES_ON = 62356;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    GameCall(&GameHooks::step, m_realm, 1u);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    GameCall(&GameHooks::step, m_realm, 7 * MINUTE);
+    for (CTestPlayer* const player : {&anna, &tormod})
+        Queue(*player, BATTLE_OF_CUP);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    anna.Pass(6 * MINUTE / 1000);  // nobody ever takes a flag
+    const Cup& cup = *CupFind(m_realm, CUP);
+    ChatMsgText through{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_CUP_GOES_ON, {{TEXT_CODED1, CText(cup.tournament.texts).Get()}, {TEXT_NUM1, 2}, {TEXT_NUM2, 2}})
+        .CopyTo(through.codedText);
+    EXPECT_EQ(cup.tournament.parties.at(0).won + cup.tournament.parties.at(1).won, 1u);
+    EXPECT_EQ(anna.HasHeard(through), cup.tournament.parties.at(0).isStillIn);
+    EXPECT_EQ(tormod.HasHeard(through), cup.tournament.parties.at(1).isStillIn);
+}
+
 TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     CTestPlayer tormod(m_realm, TORMOD, QUAY), anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     const MissionCmdTravelByKey toHall{.key = m_realm.accounts.guilds.Find(*tormod->account)->key, .fromGame = 1};
