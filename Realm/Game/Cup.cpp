@@ -21,6 +21,7 @@ enum EStatus : u32 { REGISTERED = 1, READY = 2, PLAYING = 4, WON = 7, LOST = 8, 
 
 struct Run : Cup {
     std::vector<const Account*> leaders;  // of its parties; null: a team of the realm
+    std::vector<const Account*> untold;   // who have lost without being there, and read so as soon as they are back
     u32 nowMs = 0, nextMs = 0;            // of the realm's clock
     bool hasOpened = false;
 };
@@ -108,6 +109,7 @@ void Open(CRealm& realm, const Tournament& plan) {
     run.tournament = plan;
     run.tournament.parties.clear();
     run.leaders.clear();
+    run.untold.clear();
     run.round = 0;
     const u32 fights = plan.rounds * plan.minutes * MINUTE;
     SetPeriod(realm, CUP_REGISTRATION, plan.every * MINUTE - fights - PAUSE);
@@ -164,6 +166,14 @@ bool IsPlaying(const Party& party, const Account* leader, u32 cupMatch) {
     return party.match && party.match->cupMatch == cupMatch && party.members.front() == leader;
 }
 
+// Then the battle itself notices who has left it.
+bool IsFighting(CRealm& realm, const Account& leader) {
+    const u32 cupMatch = GetMatch(s_runs[realm], leader);
+    return std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
+        return player->agent && IsPlaying(*player->party, &leader, cupMatch);
+    });
+}
+
 // His team, also where its match begins.
 bool HasCome(CRealm& realm, const Account* leader) {
     const u32 cupMatch = leader ? GetMatch(s_runs[realm], *leader) : 0;
@@ -177,8 +187,9 @@ bool HasCome(CRealm& realm, const Account* leader) {
 }
 
 void TellAbsent(CRealm& realm, const Account* leader) {
-    const Player* const player = leader ? realm.players.Find(*leader) : nullptr;
-    if (!player || !player->agent) return;
+    if (!leader) return;
+    const Player* const player = realm.players.Find(*leader);
+    if (!player || !player->agent) return s_runs[realm].untold.push_back(leader);
     MissionMsgServerText notice{.codedText = {}};
     CText(TEXT_CUP_MISSED, {{TEXT_CODED1, CText(s_runs[realm].tournament.texts).Get()}}).CopyTo(notice.codedText);
     for (const Player* const member : player->party->players)
@@ -197,7 +208,8 @@ bool DecideAbsent(CRealm& realm) {
         const u32 other = static_cast<u32>(party.opponent);
         const Account *const leader = run.leaders[i], *const otherLeader = run.leaders[other];
         const bool isHere = HasCome(realm, leader), isOtherHere = HasCome(realm, otherLeader);
-        const bool isWaiting = leader && otherLeader && isHere != isOtherHere;  // in vain
+        const bool isWaiting = leader && otherLeader && isHere != isOtherHere &&  // in vain
+                               !IsFighting(realm, isHere ? *leader : *otherLeader);
         if ((isHere || isOtherHere) && !isWaiting) {
             isFought = true;
             continue;
@@ -232,6 +244,8 @@ void Step(CRealm& realm, u32 nowMs) {
     const Tournament* const plan = FindPlan(realm);
     Run& run = s_runs[realm];
     run.nowMs = nowMs;
+    for (const Account* const leader : std::exchange(run.untold, {}))
+        TellAbsent(realm, leader);
     if (!plan || (run.hasOpened && static_cast<i32>(nowMs - run.nextMs) < 0)) return;
     if (!std::exchange(run.hasOpened, true) || run.period == CUP_OVER) {
         Open(realm, *plan);
@@ -335,6 +349,10 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
         Decide(*team, hasWon);
         Decide(opponent, !hasWon);
         ++run.version;
+        const Account* const loser = run.leaders[static_cast<u32>((hasWon ? *team : opponent).opponent)];
+        const Player* const player = loser ? realm.players.Find(*loser) : nullptr;
+        const bool isThere = player && player->agent && player->party->match == party.match;
+        if (!isThere) TellAbsent(realm, loser);  // else he reads it with his party
         // The others don't let him wait.
         constexpr u32 BREATH = 20;
         const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };

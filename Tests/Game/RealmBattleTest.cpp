@@ -529,7 +529,7 @@ TEST_F(RealmBattle, AMatchOfTheCupIsPlayedUntilSomebodyHasWon) {
 }
 
 TEST_F(RealmBattle, ALateMatchCountsForItsOwnRound) {
-    constexpr u32 CUP = 3, MINUTE = 60'000;
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_GOES_ON = 62356;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     GameCall(&GameHooks::step, m_realm, 1u);
     for (CTestPlayer* const player : {&anna, &tormod})
@@ -545,11 +545,17 @@ TEST_F(RealmBattle, ALateMatchCountsForItsOwnRound) {
     EXPECT_EQ(CupFind(m_realm, CUP)->round, 1u);
     anna.Ask(MissionCmdTravelToMap{.mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
     anna.FollowTravel();
-    tormod.Pass(2);
+    for (const u32 ms : {50, 100})
+        GameCall(&GameHooks::step, m_realm, 12 * MINUTE + ms);
     const auto& parties = CupFind(m_realm, CUP)->tournament.parties;
     EXPECT_EQ(parties.at(0).lost, 1u);
     EXPECT_EQ(parties.at(1).won, 1u);
     EXPECT_EQ(CupFind(m_realm, CUP)->round, 1u);
+    ChatMsgText through{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_CUP_GOES_ON,
+          {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}, {TEXT_NUM1, 2}, {TEXT_NUM2, 2}})
+        .CopyTo(through.codedText);
+    EXPECT_TRUE(tormod.HasHeard(through));
 }
 
 TEST_F(RealmBattle, ATournamentGoesOnWithoutThoseWhoHaveLeftTheirMatch) {
@@ -594,6 +600,39 @@ TEST_F(RealmBattle, ATeamOfTheCupFightsOnWithoutItsLeader) {
     HoldFlag(cleo, 170);
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(0).won, 1u);
     EXPECT_EQ(CupFind(m_realm, CUP)->tournament.parties.at(1).lost, 1u);
+}
+
+TEST_F(RealmBattle, WhoeverHasLeftHisMatchReadsThatHeIsOut) {
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_MISSED = 62352;
+    for (const bool logsOut : {false, true}) {
+        CRealm realm;
+        LoadSampleWorld(realm);
+        CTestPlayer anna(realm, ANNA, RING_FIELD), tormod(realm, TORMOD, RING_FIELD);
+        GameCall(&GameHooks::step, realm, 1u);
+        for (CTestPlayer* const player : {&anna, &tormod})
+            Queue(*player, BATTLE_OF_CUP);
+        GameCall(&GameHooks::step, realm, 7 * MINUTE);
+        for (CTestPlayer* const player : {&anna, &tormod})
+            Queue(*player, BATTLE_OF_CUP);
+        tormod.FollowTravel();
+        anna.FollowTravel();
+        tormod.Pass(1);
+        if (logsOut) {
+            realm.players.Remove(*anna.GetAccount());
+            tormod.Pass(1);
+            anna.Return(realm.players.Admit(*anna.GetAccount(), ANNA, QUAY).key);
+        } else {
+            anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+            anna.FollowTravel();
+            tormod.Pass(1);
+        }
+        GameCall(&GameHooks::step, realm, 7 * MINUTE + 50);
+        MissionMsgServerText notice{.codedText = {}};
+        CText(TEXT_CUP_MISSED, {{TEXT_CODED1, CText(CupFind(realm, CUP)->tournament.texts).Get()}})
+            .CopyTo(notice.codedText);
+        EXPECT_TRUE(anna.HasHeard(notice)) << logsOut;
+        EXPECT_FALSE(tormod.HasHeard(notice)) << logsOut;
+    }
 }
 
 TEST_F(RealmBattle, WhoeverGoesOnAfterADrawReadsSo) {
