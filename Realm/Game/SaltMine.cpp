@@ -4,6 +4,7 @@
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Gadgets.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Scores.h"
@@ -17,7 +18,8 @@ namespace {
 
 constexpr u32 SALT_MINE = 3;
 constexpr u32 LAMPS = 3;
-constexpr char16_t OIL[] = u"OilCask";  // that holds enough for them
+constexpr char16_t CASK[] = u"OilCask";  // that holds enough for them
+constexpr char16_t FLASK[] = u"LampOil";
 constexpr const char16_t* MINER = u"Miner";
 constexpr f32 WATER_SECONDS = 15, FLIGHT_SECONDS = 1.5f;
 constexpr f32 MAP_TITLE_SECONDS = 2;
@@ -113,24 +115,40 @@ bool IsTurnOf(const Player& player, ETask task) {
 }
 
 void Light(Player& player, Agent& lamp);
+void LightWith(Player& player, Agent& lamp, u32 itemId);
 void OpenSluice(Player& player, Agent& winch);
 void Throw(Player& player, Agent& thrower);
 
-const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Light};
+const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Light, .take = LightWith};
 const Gadget LIT_LAMP{.modelFileId = FILE_PROPS + PROP_LAMP, .name = TEXT_LAMP, .flags = 0};
 const Gadget WINCH{.modelFileId = FILE_PROPS + PROP_WELL, .name = TEXT_WINCH, .use = OpenSluice};
 const Gadget THROWER{.modelFileId = FILE_PROPS + PROP_THROWER, .name = TEXT_THROWER, .use = Throw};
 const Gadget WALL{.modelFileId = FILE_PROPS + PROP_BOULDER, .name = TEXT_WALL, .flags = 0, .scale = 180};
 
+bool TakeOil(Player& player) {  // also from his bags
+    if (BundleUse(*player.agent, CASK)) return true;
+    const Stack flask{player.zone->realm.world.FindItem(FLASK), 1};
+    if (!player.sheet.inventory.Count(*flask.kind)) return false;
+    ItemsConsume(player, flask);
+    return true;
+}
+
 void Light(Player& player, Agent& lamp) {
     CZone& zone = *player.zone;
     if (!IsTurnOf(player, TASK_LAMPS)) return;
-    if (!BundleUse(*player.agent, OIL)) return Refuse(player, TEXT_NO_OIL);
+    if (!TakeOil(player)) return Refuse(player, TEXT_NO_OIL);
     GadgetPlace(zone, LIT_LAMP, lamp.point);
     zone.Remove(lamp);
     if (++s_mines[zone].lit < LAMPS) return TellTask(zone, TASK_LAMPS);
     CallHelpers(player);
     FinishTask(zone);
+}
+
+void LightWith(Player& player, Agent& lamp, u32 itemId) {
+    const std::optional<Place> place = ItemsReach(player, itemId);
+    if (!place) return;
+    if (player.sheet.inventory.At(*place)->kind.key != FLASK) return Refuse(player, TEXT_CANNOT_USE);
+    Light(player, lamp);
 }
 
 void OpenSluice(Player& player, Agent& winch) {
@@ -175,7 +193,7 @@ void Prepare(CZone& zone) {
     const CSection& mission = *MissionFind(zone);
     for (u32 lamp = 0; lamp < LAMPS; ++lamp)
         GadgetPlace(zone, DARK_LAMP, mission.Point(u"Lamps", 2 * lamp));
-    BundleLay(zone, MakeItem({zone.realm.world.FindItem(OIL), LAMPS}, 0), mission.Point(u"Cask"));
+    BundleLay(zone, MakeItem({zone.realm.world.FindItem(CASK), LAMPS}, 0), mission.Point(u"Cask"));
     GadgetPlace(zone, WINCH, mission.Point(u"Winch"));
     const Coord2f wall = mission.Point(u"Wall"), thrower = mission.Point(u"Thrower");
     s_mines[zone].wall = GadgetPlace(zone, WALL, wall).id;

@@ -244,12 +244,16 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
 
 TEST_F(RealmCompany, TheMinersComeBackToWhoeverIsAlone) {
     CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    ItemsGive(*anna, MakeItem({m_realm.world.FindItem(u"LampOil"), 1}, 0));  // for the first lamp
     for (Agent* const foe : FightFindNear(*anna->agent, 20'000, true))
         FightHurt(*foe, *anna->agent, 10'000, 0);
-    GoTo(anna, FindCask(anna));
-    anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
     const CSection& mine = *MissionFind(*anna->zone);
     for (u32 lamp = 0; lamp < 3; ++lamp) {
+        if (lamp == 1) {
+            EXPECT_EQ(anna.Count(u"LampOil"), 0u);
+            GoTo(anna, FindCask(anna));
+            anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
+        }
         WalkPlace(*anna->agent, mine.Point(u"Lamps", 2 * lamp));
         const auto isHere = [&](const auto& entry) {
             return entry.second.gadget && entry.second.point == anna->agent->point;
