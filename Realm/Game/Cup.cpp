@@ -12,7 +12,7 @@ namespace {
 
 constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
               TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286, TEXT_CUP_GOES_TO = 62351,
-              TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
+              TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356, TEXT_CUP_IS_YOURS = 62360;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -152,7 +152,7 @@ void Congratulate(CRealm& realm, const Account& winner) {
         news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, cup.Get()}, {TEXT_STR2, leader->character.c_str()}});
     MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 8, .color = 0};
     cup.CopyTo(label.codedTitle);
-    praise.CopyTo(label.codedSubtitle);
+    CText(TEXT_CUP_IS_YOURS).CopyTo(label.codedSubtitle);
     for (const auto& player : realm.players.GetAll()) {
         if (!player->agent) continue;
         const bool hasWon = player->party == leader->party;
@@ -353,10 +353,11 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
         const Player* const player = loser ? realm.players.Find(*loser) : nullptr;
         const bool isThere = player && player->agent && player->party->match == party.match;
         if (!isThere) TellAbsent(realm, loser);  // else he reads it with his party
-        // The others don't let him wait.
-        constexpr u32 BREATH = 20;
+        // The others don't let him wait. The last victory is celebrated where it was won.
+        constexpr u32 BREATH = 20, LAST_BREATH = 4;
         const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };
-        if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
+        if (std::ranges::none_of(run.leaders, stillPlays))
+            SetPeriod(realm, run.period, run.period == CUP_LAST_ROUND ? LAST_BREATH : BREATH);
         TellAll(realm);
     }
     const bool isThrough = team && team->isStillIn;               // one of them also after a draw
