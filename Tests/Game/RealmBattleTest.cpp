@@ -91,13 +91,15 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
 }
 
 TEST_F(RealmBattle, WhoeverComesBackBetweenTwoRoundsSeesHowItStands) {
-    constexpr u32 CLOCK = 0, TEXT_ROUNDS_WON = 62243;
+    constexpr u32 TEXT_ROUNDS_WON = 62243, TEXT_BLUE_WINS_ROUND = 62246;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     Queue(anna);
     anna.Pass(WAIT + 1);
     anna.FollowTravel();
     anna.Pass(INTRODUCTION + 1);
-    while (!anna.HasHeard(MissionMsgScoreBoxGone{.boxId = CLOCK}))
+    MissionMsgLabel isOver{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 4, .color = 0};
+    CText(TEXT_BLUE_WINS_ROUND).CopyTo(isOver.codedTitle);
+    while (!anna.HasHeard(isOver))
         HoldFlag(anna, 1);
     anna->key = MakeKey();
     anna.Return(anna->key);  // her connection has broken
