@@ -401,6 +401,7 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
         for (Player* const player : party->players) {
             TellPlayer(*player, hasWon ? TEXT_YOU_WON : winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
             if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
+            TellVictories(*player);
             if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
         }
         if (counts && !party->match->isWithinGuild && winner < SIDES && !party->players.empty())
