@@ -149,8 +149,9 @@ Stance Shoot(f32 t) {
     s.arms[0].out += 26 * Hold(t, 0.58f, 0.95f, 0.08f);  // the hand flies back
     return s;
 }
-Stance HoldStaff(Stance s) {  // upright
-    s.arms[0] = {6, 14, 78, 0, 86.0f};
+constexpr u32 RIGHT = 0, LEFT = 1;  // arms
+Stance HoldStaff(Stance s, u32 side = RIGHT) {  // upright
+    s.arms[side] = {6, 14, 78, 0, 86.0f};
     s.grip = 50;
     return s;
 }
@@ -373,6 +374,9 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
     const auto point = [&](ESequenceKey key, EHeld held) {
         return Motion{{key, held}, 1, show(Point), {{0.5f, MOTION_HIT}}};
     };
+    const auto lean = [&](SequenceId id, u32 side) {  // on something long
+        return Motion{id, 4, show([=](f32 t) { return HoldStaff(Stand(t), side); })};
+    };
     return {{SEQUENCE_IDLE, 4, show(Stand)},
             {SEQUENCE_WALK, WALK.seconds, gait(WALK, {0, 1}), steps},
             {SEQUENCE_RUN, RUN.seconds, gait(RUN, {0, 1}), steps},
@@ -394,8 +398,12 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             {{SEQUENCE_READY, HELD_BOW}, 2.4f, show([](f32 t) { return Aim(0, t); })},
             {{SEQUENCE_ATTACK, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},
             {{SEQUENCE_CRITICAL, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},
-            {{SEQUENCE_IDLE, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
-            {{SEQUENCE_IDLE_VARIANT, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
+            lean({SEQUENCE_IDLE, HELD_STAFF}, RIGHT),
+            lean({SEQUENCE_IDLE_VARIANT, HELD_STAFF}, RIGHT),
+            lean(FIGURE_WITH_STAFF, RIGHT),
+            lean({SEQUENCE_IDLE, HELD_SCYTHE}, LEFT),
+            lean({SEQUENCE_IDLE_VARIANT, HELD_SCYTHE}, LEFT),
+            lean(FIGURE_WITH_SCYTHE, LEFT),
             point(SEQUENCE_ATTACK, HELD_STAFF),
             point(SEQUENCE_CRITICAL, HELD_STAFF),
             point(SEQUENCE_ATTACK, HELD_WAND),

@@ -87,10 +87,13 @@ enum EHeld : u32 {  // letters of the classes of models
     HELD_SWORD_AND_SHIELD = 17,
     HELD_ANY = 19,
     HELD_SWORD = 20,
+    HELD_SCYTHE = 22,
 };
+enum EFigurePose : u32 { FIGURE_WITH_STAFF = 0x8985FC27, FIGURE_WITH_SCYTHE = 0x8985FC3D };  // in windows
 struct SequenceId {
     constexpr SequenceId(ESequenceKey key, EHeld held = HELD_ANY) : value(key * 23 + held - 0x20000000) {}
     constexpr SequenceId(EConstEmote emote) : value(emote) {}
+    constexpr SequenceId(EFigurePose pose) : value(pose) {}
     u32 value;
 };
 struct Motion {
