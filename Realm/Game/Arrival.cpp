@@ -148,7 +148,6 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
 // Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up.
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
-    if (session.GetRealm().players.Keep(player)) session.GetRealm().accounts.SetChanged();
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
         constexpr f32 LEAST = 0.25f;
@@ -160,6 +159,7 @@ void OnLeave(CGameSession& session) {
         PartyExit(player);
         player.zone->Remove(*agent);
     }
+    if (session.GetRealm().players.Keep(player)) session.GetRealm().accounts.SetChanged();
     player.number = 0;
     player.talk = {};
     player.goods.clear();

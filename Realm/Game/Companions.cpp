@@ -267,7 +267,14 @@ void CompanionsStay(Player& player) {
     const auto heir = std::ranges::find_if(members, stays);
     if (heir == members.end()) return;
     std::erase_if(player.companions, [&](const Companion& companion) {
-        if (companion.person->IsMember() || PetObeys(player, companion.agentId)) return false;
+        const Person& person = *companion.person;
+        const bool isHenchman = person.role == u"Henchman";
+        if (person.hero || PetObeys(player, companion.agentId)) return false;
+        if (isHenchman && player.zone->map.isOutpost) return false;
+        if (isHenchman) {
+            std::erase(player.sheet.companions, person.number);
+            (*heir)->sheet.companions.push_back(person.number);
+        }
         player.zone->Find(companion.agentId)->leader = *heir;
         (*heir)->companions.push_back(companion);
         return true;

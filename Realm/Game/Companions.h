@@ -9,7 +9,8 @@ bool CompanionDismiss(Player& player, u32 agentId);        // false: none of his
 void CompanionsArrive(Player& player);                     // those of his sheet, as far as there is room
 void CompanionsTellRoster(Player& player);                 // all heroes that there are, and who of them is his
 void CompanionsDepart(Player& player);                     // with him: they stay in his sheet
-void CompanionsStay(Player& player);                       // those who help all, with somebody else of his party
+// With somebody else of his party: those who help all, and outside of towns henchmen, too.
+void CompanionsStay(Player& player);
 void CompanionsDropTwins(Player& player);                  // henchmen whom his party has already
 // Somebody who goes with him on this map without being a member of his party, such as a pet. Answers the agent.
 u32 CompanionCall(Player& player, const Person& person);

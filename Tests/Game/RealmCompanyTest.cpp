@@ -115,6 +115,29 @@ TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
     EXPECT_EQ(count(), 1);
 }
 
+TEST_F(RealmCompany, HenchmenStayWithThePartyWhenSomebodyGoesAlone) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    const Person& garrick = *m_realm.world.FindPerson(10);
+    CompanionHire(*cleo, garrick);
+    CompanionHire(*cleo, *m_realm.world.FindHero(1));
+    anna.Ask(TO_THE_HOLLOW);
+    cleo.FollowTravel();
+    anna.FollowTravel();
+    ASSERT_EQ(cleo->companions.size(), 2u);
+    cleo.Ask(MissionCmdTravelToMap{.mapId = QUAY, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    cleo.FollowTravel();
+    ASSERT_EQ(cleo->companions.size(), 1u) << "her hero";
+    EXPECT_TRUE(cleo->companions[0].person->hero);
+    ASSERT_EQ(anna->companions.size(), 1u);
+    EXPECT_EQ(anna->zone->Find(anna->companions[0].agentId)->leader, &*anna);
+    anna.Ask(MissionCmdTravelToMap{.mapId = QUAY, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    anna.FollowTravel();
+    ASSERT_EQ(anna->companions.size(), 1u);
+    EXPECT_EQ(anna->companions[0].person, &garrick);
+}
+
 TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
