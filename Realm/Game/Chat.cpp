@@ -46,12 +46,15 @@ void Whisper(Player& player, std::u16string_view nameAndText) {
     const std::u16string name(nameAndText.substr(0, comma));
     const auto& players = player.zone->realm.players.GetAll();
     const auto hearer = std::ranges::find_if(players, [&](const auto& other) {
-        return IsThere(*other) && !StrCmpI(other->character.c_str(), name.c_str());
+        const bool isShown = other->account->onlineStatus || other->account == player.account;
+        return IsThere(*other) && isShown && !StrCmpI(other->character.c_str(), name.c_str());
     });
     if (comma == nameAndText.npos || hearer == players.end()) {
         const bool isKnown = player.zone->realm.accounts.FindByCharacter(name.c_str());
         return TellPlayer(player, isKnown ? TEXT_NOT_ONLINE : TEXT_NO_SUCH_PLAYER);
     }
+    constexpr u32 DO_NOT_DISTURB = 2;
+    if ((*hearer)->account->onlineStatus == DO_NOT_DISTURB) return TellPlayer(player, TEXT_BUSY);
     ChatMsgName line{.commType = COMM_WHISPER, .text = {}, .sender = {}, .second = {}};
     StrCopy(line.text, nameAndText.data() + comma + 1, arrsize(line.text));
     StrCopy(line.sender, player.character.c_str(), arrsize(line.sender));

@@ -268,14 +268,13 @@ void CompanionsStay(Player& player) {
     if (heir == members.end()) return;
     std::erase_if(player.companions, [&](const Companion& companion) {
         const Person& person = *companion.person;
-        const bool isHenchman = person.role == u"Henchman";
         if (person.hero || PetObeys(player, companion.agentId)) return false;
-        if (isHenchman && player.zone->map.isOutpost) return false;
-        if (isHenchman) {
+        if (person.IsMember()) {
             std::erase(player.sheet.companions, person.number);
             (*heir)->sheet.companions.push_back(person.number);
         }
-        player.zone->Find(companion.agentId)->leader = *heir;
+        Agent& agent = *player.zone->Find(companion.agentId);
+        if (agent.leader) agent.leader = *heir;
         (*heir)->companions.push_back(companion);
         return true;
     });

@@ -211,6 +211,7 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
 
 void GoAlone(Player& player) {
     TellOthers(player, TEXT_LEFT_YOU);
+    CompanionsStay(player);
     Join(player, std::make_shared<Party>(Party{.mode = PartyGetChosenMode(player)}));
 }
 

@@ -208,7 +208,6 @@ const CTalkAnswer s_tale(
 QuestStage QuestGetStage(const Player& player, const Quest& quest) {
     const auto found = player.sheet.quests.find(quest.number);
     if (found == player.sheet.quests.end()) {
-        if (MissionIsAchieved(player, quest.solved)) return QuestStage::LATER;
         const Quest* const before = GetWorld(player).FindQuest(quest.after);
         return !before || QuestGetStage(player, *before) == QuestStage::REWARDED ? QuestStage::OFFERED
                                                                                  : QuestStage::LATER;

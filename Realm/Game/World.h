@@ -179,7 +179,7 @@ struct Quest {
     const Person* giver = nullptr;
     const Person* receiver = nullptr;  // who rewards it
     u32 after = 0;                     // the number of the one that has to be rewarded first
-    u32 solved = 0;                    // the map of the mission that makes it needless; MISSIONS: none
+    u32 solved = 0;                    // the map of the mission that changes its answers; MISSIONS: none
     const Person* talkTo = nullptr;    // one of these three says what is to be done
     const ItemKind* fetch = nullptr;
     const Person* defeat = nullptr;

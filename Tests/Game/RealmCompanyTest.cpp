@@ -117,8 +117,11 @@ TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
 
 TEST_F(RealmCompany, HenchmenStayWithThePartyWhenSomebodyGoesAlone) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
-    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    const auto join = [&] {
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+        cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    };
+    join();
     const Person& garrick = *m_realm.world.FindPerson(10);
     CompanionHire(*cleo, garrick);
     CompanionHire(*cleo, *m_realm.world.FindHero(1));
@@ -136,6 +139,10 @@ TEST_F(RealmCompany, HenchmenStayWithThePartyWhenSomebodyGoesAlone) {
     anna.FollowTravel();
     ASSERT_EQ(anna->companions.size(), 1u);
     EXPECT_EQ(anna->companions[0].person, &garrick);
+    join();
+    anna.Ask(PartyCmdLeave{});
+    EXPECT_TRUE(anna->companions.empty());
+    EXPECT_EQ(cleo->companions.size(), 2u);
 }
 
 TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {

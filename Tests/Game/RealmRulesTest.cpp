@@ -373,6 +373,23 @@ TEST_F(RealmRules, WhoeverIsIgnoredIsNotHeard) {
     EXPECT_TRUE(cleo.HasHeard(ChatMsgPlayer{.commType = COMM_ALL, .text = u"hello", .playerNumber = anna->number}));
 }
 
+TEST_F(RealmRules, WhispersReachOnlyWhoeverSaysThatHeIsThere) {
+    constexpr u32 OFFLINE = 0, ONLINE = 1, DO_NOT_DISTURB = 2, AWAY = 3;
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const ChatMsgName whisper{.commType = COMM_WHISPER, .text = u"psst", .sender = u"Cleo Reed", .second = {}};
+    for (const auto& [status, answer] :
+         {std::pair(ONLINE, 0u), {AWAY, 0u}, {OFFLINE, u32{TEXT_NOT_ONLINE}}, {DO_NOT_DISTURB, u32{TEXT_BUSY}}}) {
+        anna->account->onlineStatus = status;
+        anna.Forget();
+        cleo.Forget();
+        cleo.Ask(ChatCmdSend{.text = u"\"anna of the tarn,psst", .targetAgent = 0});
+        EXPECT_EQ(anna.HasHeard(whisper), !answer) << status;
+        ChatMsgText told{.commType = COMM_SYSTEM, .codedText = {}};
+        if (answer) CText(answer).CopyTo(told.codedText);
+        EXPECT_EQ(cleo.HasHeard(told), answer != 0) << status;
+    }
+}
+
 TEST_F(RealmRules, AnAccountPlaysOnceAtATimeAndIsToldSo) {
     CTestPlayer anna(m_realm, ANNA, LANDING), bjarne(m_realm, BJARNE, LANDING);
     EXPECT_TRUE(anna.HasHeard(GameEnd{.reason = RESULT_IN_USE}));
@@ -714,7 +731,7 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
 }
 
-TEST_F(RealmRules, NobodyIsSentToAMineThatHeHasCleared) {
+TEST_F(RealmRules, WhoeverHasClearedTheMineHearsOtherThanks) {
     constexpr u32 MINE = 3, TEXT_SOUP_TONIGHT = 60656;
     CTestPlayer anna(m_realm, ANNA, 0);
     const Quest& salt = *m_realm.world.FindQuest(4);
@@ -728,7 +745,7 @@ TEST_F(RealmRules, NobodyIsSentToAMineThatHeHasCleared) {
     CText(TEXT_SOUP_TONIGHT).CopyTo(thanks.text);
     EXPECT_TRUE(anna.HasHeard(thanks));
     anna->sheet.quests.erase(salt.number);
-    EXPECT_EQ(QuestGetStage(*anna, salt), QuestStage::LATER);
+    EXPECT_EQ(QuestGetStage(*anna, salt), QuestStage::OFFERED) << "his friends may have it, too";
 }
 
 TEST_F(RealmRules, TheMarkOfAQuestStandsWhereTheWayThereBegins) {
