@@ -1,6 +1,7 @@
 #include "Realm/Game/Builds.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "Game/Account/AccountWire.h"
@@ -156,9 +157,18 @@ void OnAttribs(Player& player, const CharAskAttribs& wish) {
     if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) TellProfessions(*player.session, *agent);
 }
 
+// Of agents, by the second profession: whoever only looks at another one finds his bar and his attributes again.
+const TState<std::map<u32, Build>> s_buildsLeft;
+
 void OnProfession(Player& player, const CharAskProfession& wish) {
     Edit(player, wish.agentId, [&](Build& build) -> u32 {
         if (wish.profession == build.primary) return TEXT_NOT_NOW;
+        std::map<u32, Build>& left = s_buildsLeft[*PartyFindOwn(player, wish.agentId)];
+        left[build.secondary] = build;
+        if (const auto found = left.find(wish.profession); found != left.end()) {
+            build = found->second;
+            return 0;
+        }
         build.secondary = wish.profession;
         for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
             if (!HasAttrib(build, attrib)) build.attribs[attrib] = 0;

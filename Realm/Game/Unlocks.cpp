@@ -207,7 +207,7 @@ const CGameModule s_module({}, {.fall = Reward});
 
 RewardPoints UnlocksGetPoints(const Player& player) {
     const Notes& notes = player.account->notes;
-    return {s_points.Get(notes, GIFT), s_points.Get(notes, GIFT, 1)};
+    return {s_points.Get(notes, GIFT), s_points.Get(notes, 0, 1)};
 }
 
 void UnlocksWinPoints(Player& player, u32 points) {

@@ -373,6 +373,22 @@ TEST_F(RealmRules, WhoeverIsIgnoredIsNotHeard) {
     EXPECT_TRUE(cleo.HasHeard(ChatMsgPlayer{.commType = COMM_ALL, .text = u"hello", .playerNumber = anna->number}));
 }
 
+TEST_F(RealmRules, WhoeverOnlyLooksAtAnotherCallingFindsHisBuildAgain) {
+    constexpr u32 MENDER = 3, FORESTER = 2, SLOW_SALVE = 10;
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const u32 agentId = anna->agent->id;
+    const auto choose = [&](u32 profession) {
+        anna.Ask(CharAskProfession{.agentId = agentId, .profession = profession});
+        ASSERT_EQ(anna->sheet.build.secondary, profession);
+    };
+    choose(MENDER);
+    anna->sheet.build.bar[0] = SLOW_SALVE;
+    choose(FORESTER);
+    EXPECT_FALSE(anna->sheet.build.bar[0]);
+    choose(MENDER);
+    EXPECT_EQ(anna->sheet.build.bar[0], SLOW_SALVE);
+}
+
 TEST_F(RealmRules, WhispersReachOnlyWhoeverSaysThatHeIsThere) {
     constexpr u32 OFFLINE = 0, ONLINE = 1, DO_NOT_DISTURB = 2, AWAY = 3;
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
