@@ -211,6 +211,15 @@ void CAvAgent::SetFading(bool on) {
     m_flags = on ? m_flags | AV_FLAG_FADING : m_flags & ~AV_FLAG_FADING;
 }
 
+f32 CAvAgent::GetOpacityBeforeCamera() const {
+    constexpr f32 HIDDEN = 20, GONE = 62, OPAQUE = 85, ASIDE = 100;
+    const f32 eyeHeight = std::clamp(AvGetCameraEye().z, m_position.z - std::max(GetHeight(), 0.0f), m_position.z);
+    const Coord3f nearest = {m_position.x, m_position.y, eyeHeight};
+    const f32 depth = AvGetCameraDepth(nearest);
+    if (GetId() == ManagerGetViewAgent() || depth < HIDDEN || AvGetCameraDistance(nearest) > ASIDE) return 1;
+    return std::clamp((depth - GONE) / (OPAQUE - GONE), 0.0f, 1.0f);
+}
+
 void CAvAgent::UpdateFade() {
     constexpr f32 FADE = 250;
     const f32 distance = AvGetCameraDistance(m_position);

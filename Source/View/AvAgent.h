@@ -73,6 +73,7 @@ public:
     HModel GetModel() const { return m_model; }  // stays the view's; may be null
     bool TestFlags(u32 mask) const { return m_flags & mask; }
     u32 GetShownAlpha() const { return m_shownAlpha; }
+    f32 GetOpacityBeforeCamera() const;  // where the picture begins it would be cut open
     Coord3f GetVelocity();
     Coord3f GetActionPoint(u32 pointId) const;  // without one: the middle of the body
 

@@ -247,17 +247,6 @@ void CAvChar::Revert() {
 // ---- Each frame ----
 
 // Nobody is cut open who stands right before the camera. The figure that it follows is its own affair.
-// Where the picture begins he would be cut open.
-f32 CAvChar::GetOpacityBeforeCamera() const {
-    constexpr f32 HIDDEN = 20, GONE = 62, OPAQUE = 85, ASIDE = 100;
-    const Coord3f& feet = GetPosition();
-    const f32 eyeHeight = std::clamp(AvGetCameraEye().z, feet.z - std::max(GetHeight(), 0.0f), feet.z);
-    const Coord3f nearest = {feet.x, feet.y, eyeHeight};
-    const f32 depth = AvGetCameraDepth(nearest);
-    if (GetId() == ManagerGetViewAgent() || depth < HIDDEN || AvGetCameraDistance(nearest) > ASIDE) return 1;
-    return std::clamp((depth - GONE) / (OPAQUE - GONE), 0.0f, 1.0f);
-}
-
 void CAvChar::UpdateAlpha(f32 seconds) {
     if (m_alphaRate != 0) {
         m_alpha += m_alphaRate * seconds;

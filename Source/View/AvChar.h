@@ -211,7 +211,6 @@ private:
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
-    f32 GetOpacityBeforeCamera() const;
     void UpdateAlpha(f32 seconds);
     void RefreshEffects();
     void ShowTint(u32 state, GrColor color);

@@ -232,6 +232,7 @@ bool CAvGadget::MatchFilter(u32 mask, f32* weight) {
 
 bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
     if (isHidden) return false;
+    SetBaseAlpha(MathRoundToUnsigned(m_opacity * GetOpacityBeforeCamera() * 255));
     UpdateFade();
     if (!GetShownAlpha()) return false;
     const u32 first = models->Count();
@@ -239,6 +240,5 @@ bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
     m_flags |= AV_FLAG_MODEL_TESTS;
     const bool isInTheWay = HidesOwnFigure(models->Span().subspan(first));
     m_opacity = std::clamp(m_opacity + (isInTheWay ? -FADE_OUT : FADE_IN) * seconds, MIN_OPACITY, 1.0f);
-    SetBaseAlpha(MathRoundToUnsigned(m_opacity * 255));
     return true;
 }

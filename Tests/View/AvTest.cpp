@@ -161,6 +161,9 @@ TEST_F(Agents, GadgetsFadeWhileTheyHideOnesOwnFigure) {
     LookFrom({500, 0, 50}, {0, 0, 50});
     Draw();
     EXPECT_LT(ManagerFindGadget(BOARD)->GetShownAlpha(), 100u);
+    LookFrom({250, 0, 10}, {0, 0, 10});
+    Draw();
+    EXPECT_EQ(ManagerFindGadget(BOARD)->GetShownAlpha(), 0u) << "the picture would begin within it";
     LookFrom({-500, 0, 50}, {0, 0, 50});
     Draw();
     EXPECT_EQ(ManagerFindGadget(BOARD)->GetShownAlpha(), 255u);
