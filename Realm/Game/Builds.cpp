@@ -192,7 +192,9 @@ void EditBar(Player& player, u32 agentId, const Change& change, bool isForEveryw
 u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
     const bool shares = player.zone->Find(agentId)->person || !player.sheet.chapter;
     const bool isKnown = player.sheet.skills.contains(skill) || (shares && BuildIsUnlocked(player, skill));
-    if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !BuildCanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
+    constexpr u32 TEXT_OTHER_CALLING = 62361;
+    if (slot >= CHAR_SKILL_HOTKEYS || (skill && !isKnown)) return TEXT_SKILL_UNKNOWN;
+    if (skill && !BuildCanUse(build, skill)) return TEXT_OTHER_CALLING;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
         if (conflicts >> other & 1 || build.bar[other] == skill) build.bar[other] = 0;
