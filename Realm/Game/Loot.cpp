@@ -103,6 +103,7 @@ const Gadget CHEST{.modelFileId = FILE_PROPS + PROP_CHEST, .name = TEXT_CHEST, .
                        CText(TEXT_CHEST_OPENED).CopyTo(name.name);
                        player.zone->Say(name);
                        Drop(chest, std::move(chest.item), player.agent->id);
+                       GadgetDisable(chest);  // it doesn't stay the target of whoever wants to pick that up
                    }};
 
 void PlaceChest(CZone& zone) {
