@@ -155,9 +155,18 @@ void KeepUp(Agent& agent) {
     if (isBehind || isCrowded) WalkTo(agent, place);
 }
 
+// Where a flag stands they fight only with what comes there, and else leave a fight for it.
+bool IsBeyondFlag(const Agent& agent, const Agent& foe) {
+    constexpr f32 GUARDED = 250;
+    const std::optional<Coord2f>& flag = agent.flag ? agent.flag : agent.leader->flag;
+    return flag && (GetDistance(agent.point, *flag) > GUARDED ||
+                    GetDistance(foe.point, *flag) > GUARDED + FightGetWeapon(agent).reach);
+}
+
 void ThinkAsCompanion(Agent& agent) {
     if (agent.action || agent.usedSlot != CHAR_SKILL_HOTKEYS) return;
-    const Agent* const foe = ChooseFoe(agent);
+    const Agent* foe = ChooseFoe(agent);
+    if (foe && IsBeyondFlag(agent, *foe)) foe = nullptr;
     if (agent.foe != (foe ? foe->id : 0)) FightCancel(agent);
     agent.foe = foe ? foe->id : 0;
     if (!TrySkill(agent) && !foe) KeepUp(agent);

@@ -145,6 +145,26 @@ TEST_F(RealmCompany, HenchmenStayWithThePartyWhenSomebodyGoesAlone) {
     EXPECT_EQ(cleo->companions.size(), 2u);
 }
 
+TEST_F(RealmCompany, HeroesLeaveAFightForTheirFlag) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    anna.Ask(TO_THE_HOLLOW);
+    anna.FollowTravel();
+    Agent& hero = *anna->zone->Find(anna->companions[0].agentId);
+    Agent& boar = anna.Find(u"Boar");
+    const Coord2f home = anna->agent->point;
+    WalkPlace(*anna->agent, boar.point + Coord2f{100, 0});
+    WalkPlace(hero, boar.point + Coord2f{100, 50});
+    boar.vitals[VITAL_HEALTH] = {100'000, 100'000};
+    anna.Ask(CharAskAttack{.agentId = boar.id});
+    anna.Pass(1);
+    ASSERT_EQ(hero.foe, boar.id);
+    anna.Ask(CharAskPartyFlag{.point = {home.x, home.y}, .plane = 0});
+    anna.Pass(1);
+    EXPECT_FALSE(hero.foe);
+    EXPECT_LT(GetDistance(WalkGetEnd(hero), home), 300);
+}
+
 TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
