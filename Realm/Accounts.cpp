@@ -286,7 +286,8 @@ i32 Account::GetTerritory() const {
 }
 
 Character* Account::Find(const char16_t* name) {
-    const auto found = std::ranges::find_if(characters, [name](const Character& c) { return !StrCmpI(c.name.c_str(), name); });
+    const auto found =
+        std::ranges::find_if(characters, [name](const Character& c) { return !StrCmpI(c.name.c_str(), name); });
     return found == characters.end() ? nullptr : &*found;
 }
 

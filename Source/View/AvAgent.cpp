@@ -211,6 +211,7 @@ void CAvAgent::SetFading(bool on) {
     m_flags = on ? m_flags | AV_FLAG_FADING : m_flags & ~AV_FLAG_FADING;
 }
 
+// The figure that the camera follows is its own affair.
 f32 CAvAgent::GetOpacityBeforeCamera() const {
     constexpr f32 HIDDEN = 20, GONE = 62, OPAQUE = 85, ASIDE = 100;
     const f32 eyeHeight = std::clamp(AvGetCameraEye().z, m_position.z - std::max(GetHeight(), 0.0f), m_position.z);

@@ -246,7 +246,6 @@ void CAvChar::Revert() {
 
 // ---- Each frame ----
 
-// Nobody is cut open who stands right before the camera. The figure that it follows is its own affair.
 void CAvChar::UpdateAlpha(f32 seconds) {
     if (m_alphaRate != 0) {
         m_alpha += m_alphaRate * seconds;

@@ -151,8 +151,7 @@ void DrawList(CCanvas& canvas, const MapIconList& list, const Sign& sign) {
     for (u32 i = 0; i < list.GetImageCount(); ++i) {
         const Coord2f corner = toFloat({i % columns * layout.image.x, i / columns * layout.image.y});
         canvas.Clip(corner.x, corner.y, corner.x + size.x, corner.y + size.y);
-        DrawSign(canvas, sign, corner + middle, radius, list.isLight,
-                 layout.count == 2 && i == sign.shining);
+        DrawSign(canvas, sign, corner + middle, radius, list.isLight, layout.count == 2 && i == sign.shining);
     }
     canvas.Unclip();
 }

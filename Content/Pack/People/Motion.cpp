@@ -150,6 +150,7 @@ Stance Shoot(f32 t) {
     return s;
 }
 constexpr u32 RIGHT = 0, LEFT = 1;  // arms
+
 Stance HoldStaff(Stance s, u32 side = RIGHT) {  // upright
     s.arms[side] = {6, 14, 78, 0, 86.0f};
     s.grip = 50;

@@ -70,7 +70,7 @@ class CCredits : public CUiCtl {
     }
 
     u32 m_lastMs = TimeGetMs();
-    f32 m_position = 110;  // above the bars at the lower edge, which would hide the first names
+    f32 m_position = 110;                         // above the bars at the lower edge, which would hide the first names
     f32 m_end = std::numeric_limits<f32>::max();  // all names have gone by; unknown until the first layout
 
 public:
