@@ -29,13 +29,11 @@ class CPtActionBtn : public CUiCtl {
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && std::exchange(m_isMeant, true)) Perform();
     }
-    // The buttons move as members come and go. Whoever presses one just then, of those that send somebody away, has
-    // meant another one.
+    // The buttons move as members come and go. Whoever presses one just then has meant another one.
     bool OnMessage(u32 msgId, FrameParam, void*) override {
         constexpr u32 WARY_MS = 300;
         if (msgId == FRAME_MSG_RECT_CHANGED) m_movedMs = TimeGetMs();
-        if (msgId == FRAME_MSG_MOUSE_DOWN)
-            m_isMeant = m_type > PARTY_BUTTON_LEAVE || TimeGetMs() - m_movedMs >= WARY_MS;
+        if (msgId == FRAME_MSG_MOUSE_DOWN) m_isMeant = TimeGetMs() - m_movedMs >= WARY_MS;
         return false;
     }
 
