@@ -134,25 +134,29 @@ bool TrySkill(Agent& agent) {
     return false;
 }
 
-// Each has a place of its own behind the leader, three in a row, and goes there when the leader leaves or a fight has
-// left it standing in somebody else.
+// Each has a place of its own: at its flag, beside the party's, or behind the leader, three in a row. Behind the leader
+// it stays until he leaves, or until a fight has left it standing in somebody else.
 void KeepUp(Agent& agent) {
-    constexpr f32 BEHIND = 130, NEXT_ROW = 100, NEAR = 110, HALF_TURN = 3.14f, ELBOW_ROOM = 50;
+    constexpr f32 BEHIND = 130, NEXT_ROW = 100, NEAR = 110, HALF_TURN = 3.14f, ELBOW_ROOM = 50, STEP = 10;
     constexpr f32 ASIDE[] = {-0.9f, 0.9f, 0};
     if (agent.errand.target) return;
     const Player& leader = *agent.leader;
     const auto rank = static_cast<u32>(std::ranges::find(leader.companions, agent.id, &Companion::agentId) -
                                        leader.companions.begin());
     const f32 behind = BEHIND + NEXT_ROW * static_cast<f32>(rank / 3);
-    const f32 angle = leader.agent->angle + HALF_TURN + ASIDE[rank % 3];
+    const f32 angle = (leader.flag ? 0 : leader.agent->angle) + HALF_TURN + ASIDE[rank % 3];
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
     const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * behind);
     const Coord2f bound = WalkGetEnd(agent);
-    const bool isBehind =
-        GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > behind + NEAR / 2;
-    const bool isCrowded = agent.walk.corners.empty() && GetDistance(bound, place) > ELBOW_ROOM &&
-                           FightFindNear(agent, ELBOW_ROOM, false).size() > 1;  // with itself
-    if (isBehind || isCrowded) WalkTo(agent, place);
+    const f32 apart = GetDistance(bound, place);
+    const auto isBehind = [&] { return apart > NEAR && GetDistance(bound, middle) > behind + NEAR / 2; };
+    const auto isCrowded = [&] {
+        return agent.walk.corners.empty() && apart > ELBOW_ROOM &&
+               FightFindNear(agent, ELBOW_ROOM, false).size() > 1;  // with itself
+    };
+    const bool hasFlag = agent.flag || leader.flag;
+    if (hasFlag ? apart > (agent.zone->ground.IsOpen(place) ? STEP : NEAR) : isBehind() || isCrowded())
+        WalkTo(agent, place);
 }
 
 // Where a flag stands they fight only with what comes there, and else leave a fight for it.

@@ -165,6 +165,20 @@ TEST_F(RealmCompany, HeroesLeaveAFightForTheirFlag) {
     EXPECT_LT(GetDistance(WalkGetEnd(hero), home), 300);
 }
 
+TEST_F(RealmCompany, HeroesGoToAFlagThatStandsAStepAway) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    anna.Ask(TO_THE_HOLLOW);
+    anna.FollowTravel();
+    const Agent& hero = *anna->zone->Find(anna->companions[0].agentId);
+    for (const f32 step : {60, -30}) {
+        const Coord2f place = hero.point + Coord2f{0, step};
+        anna.Ask(CharAskHeroFlag{.agentId = hero.id, .point = {place.x, place.y}, .plane = 0});
+        anna.Pass(2);
+        EXPECT_LT(GetDistance(hero.point, place), 10);
+    }
+}
+
 TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
