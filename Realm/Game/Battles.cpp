@@ -1,6 +1,5 @@
 #include "Realm/Game/Battles.h"
 
-#include <cmath>
 #include <set>
 
 #include "Base/Str.h"
@@ -347,8 +346,8 @@ void PlaceAtStart(Agent& agent, const CSection& rules) {
     const Spot start = agent.spawn                  ? Spot{agent.spawn->route.front(), agent.spawn->facing}
                        : agent.team == TEAM_PLAYERS ? agent.zone->map.start
                                                     : rules.GetSpot(u"RedStart");
+    agent.angle = start.facing;
     WalkPlace(agent, TravelFindRoom(*agent.zone, start));
-    WalkFace(agent, agent.point + Coord2f{std::cos(start.facing), std::sin(start.facing)});
     if (agent.player) agent.player->session->Say(CharMsgControl{.agentId = agent.id});  // his camera turns, too
     FightRaise(agent, 1);
 }

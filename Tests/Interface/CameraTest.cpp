@@ -344,6 +344,16 @@ TEST_F(Walking, AHeldKeyDoesNotTakeOverFromAWalkToSomething) {
     EXPECT_NEAR(MathLength(Walk(1)), SPEED, 10);
 }
 
+TEST_F(Walking, WhoHasBeenPutBackCanGoToTheSamePlaceAgain) {
+    const Coord2f goal = HOME + Coord2f{200, 0};
+    for (u32 time = 0; time < 2; ++time) {
+        m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {HOME.x, HOME.y}});
+        GmWalkWalkToPoint({goal.x, goal.y});
+        Run(2);
+        EXPECT_NEAR(MathLength(AgentGetPointXY(ANNA) - goal), 0, 1);
+    }
+}
+
 TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
     PictureLookFrom(m_eye, m_target, m_fov);
     GmWalkClickToMove({0.1f, -0.1f});

@@ -119,8 +119,7 @@ void MoveForward(Coord2f position, Coord2f direction, f32 distance) {
     GmWalkMoveDirection(position, direction, distance, {.forward = 1}, true);
 }
 
-void GmWalkMoveTo(const MarkerPoint& point) {
-    if (s_walk.target == Target{point}) return;
+void GmWalkMoveTo(const MarkerPoint& point) {  // also to the last one: much may have led him away since
     s_walk.target = {point};
     CharCliMoveToPoint(point);
 }
