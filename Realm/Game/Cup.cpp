@@ -62,6 +62,17 @@ u32 GetMatch(Run& run, const Account& leader) {
     return (run.round << ROUND_SHIFT) + std::min(index, static_cast<u32>(team->opponent));
 }
 
+// Who plays with this party won't lead the one that he has registered himself.
+void GiveUpFormerTeams(Run& run, const Party& party) {
+    for (const Account* const member : party.members) {
+        const Team* const team = member == party.members.front() ? nullptr : FindTeam(run, *member);
+        if (!team) continue;
+        const auto place = team - run.tournament.parties.data();
+        run.tournament.parties.erase(run.tournament.parties.begin() + place);
+        run.leaders.erase(run.leaders.begin() + place);
+    }
+}
+
 void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
     Run& run = s_runs[realm];
     run.period = period;
@@ -250,6 +261,8 @@ void Step(CRealm& realm, u32 nowMs) {
     if (!std::exchange(run.hasOpened, true) || run.period == CUP_OVER) {
         Open(realm, *plan);
     } else if (run.period == CUP_REGISTRATION) {
+        for (const auto& player : realm.players.GetAll())
+            if (player->agent && FindTeam(run, *player->party->members.front())) GiveUpFormerTeams(run, *player->party);
         const u32 places = 1u << plan->rounds;
         for (u32 i = 0; run.tournament.parties.size() < places && i < plan->parties.size(); ++i) {
             run.tournament.parties.push_back(plan->parties[i]);
@@ -292,8 +305,9 @@ void CupShowBattle(Player& leader) {
 void CupRegister(Player& leader) {
     Run& run = s_runs[leader.zone->realm];
     const u32 places = 1u << run.tournament.rounds;
-    if (run.period != CUP_REGISTRATION || FindTeam(run, *leader.account) || run.leaders.size() >= places)
-        return Refuse(leader, TEXT_NOT_NOW);
+    if (run.period != CUP_REGISTRATION || FindTeam(run, *leader.account)) return Refuse(leader, TEXT_NOT_NOW);
+    GiveUpFormerTeams(run, *leader.party);
+    if (run.leaders.size() >= places) return Refuse(leader, TEXT_NOT_NOW);
     run.tournament.parties.push_back(
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);

@@ -136,6 +136,25 @@ TEST_F(RealmCup, CallsTheWholeParty) {
     EXPECT_TRUE(tormod.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0}));
 }
 
+TEST_F(RealmCup, NobodyIsInTwoTeams) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD),
+        cleo(m_realm, u"Cleo", RING_FIELD);
+    Come({&tormod, &anna});
+    tormod.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = tormod->party->number});
+    tormod.Ask(PartyCmdLeave{});
+    cleo.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
+    tormod.Ask(PartyCmdAcceptInvitation{.party = cleo->party->number});
+    Come({&cleo});
+    ASSERT_EQ(GetCup().tournament.parties.size(), 2u);
+    EXPECT_EQ(GetTeam(1).name, u"Cleo");
+    cleo.Ask(PartyCmdInvitePlayer{.playerNumber = anna->number});
+    anna.Ask(PartyCmdAcceptInvitation{.party = cleo->party->number});
+    Wait(7 * MINUTE);
+    EXPECT_EQ(GetTeam(0).name, u"Cleo");
+    EXPECT_NE(GetTeam(1).name, ANNA);
+}
+
 TEST_F(RealmCup, DoesntTakeAnotherBattleForItsMatch) {
     constexpr u32 TEXT_COME_TO_FIELD = 62258;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
