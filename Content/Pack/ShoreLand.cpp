@@ -142,7 +142,7 @@ std::vector<Placement> GetPlacements() {
         add(PROP_HOUSE, place + Coord2f{-260, aside}, place);
         add(PROP_FIRE, place + SHORE_FIRE, place);
     }
-    add(PROP_MILL, SHORE_HALL + Coord2f{250, 260}, SHORE_HALL);
+    add(PROP_MILL, SHORE_HALL + Coord2f{330, 300}, SHORE_HALL);
     add(PROP_TOWER, SHORE_RING + Coord2f{-420, 480}, SHORE_RING);  // beside the red team, so that it sees the field
     for (const Coord2f place : {SHORE_QUAY, SHORE_HALL, SHORE_YARD, SHORE_MINE, SHORE_PIT, SHORE_CAMP, SHORE_RING})
         add(PROP_SIGNPOST, place + Coord2f{-150, -60}, SHORE_STAGE);

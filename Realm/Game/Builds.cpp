@@ -18,7 +18,6 @@ namespace {
 
 constexpr u32 ATTRIB_COSTS[MAX_ATTRIB] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};  // of each next level
 constexpr u32 POINTS_PER_LEVEL = 5;
-constexpr u32 ALL_PROFESSIONS = (1u << CHAR_PROFESSIONS) - 2;
 
 bool HasAttrib(const Build& build, u32 attrib) {
     if (attrib >= CHAR_ATTRIBS) return false;
@@ -49,12 +48,19 @@ u32* WriteAttrib(const Build& build, u32 attrib, u32* words) {
     return std::ranges::copy(record, words).out;
 }
 
+u32 GetSecondProfessions() {  // those that bring something, as bits
+    u32 professions = 0;
+    for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
+        if (const AttribRow& row = ConstAttribGetData(attrib); !row.isPrimary) professions |= 1u << row.profession;
+    return professions & ((1u << CHAR_PROFESSIONS) - 2);
+}
+
 void TellProfessions(CGameSession& session, const Agent& agent) {
     const Build& build = *agent.build;
     CharMsgProfessions professions{.agentId = agent.id,
                                    .primary = build.primary,
                                    .secondary = build.secondary,
-                                   .bits = ALL_PROFESSIONS,
+                                   .bits = GetSecondProfessions(),
                                    .pointsFree = GetPointsFree(agent),
                                    .pointsTotal = GetPointsTotal(agent)};
     u32* words = professions.attribs;
