@@ -5,6 +5,7 @@
 #include "Realm/Game/Contests.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -159,7 +160,9 @@ void Decide(Team& party, bool hasWon) {
 void Congratulate(CRealm& realm, const Account& winner) {
     const Player* const leader = realm.players.Find(winner);
     if (!leader || !leader->agent) return;
-    const CText cup(s_runs[realm].tournament.texts), praise(TEXT_CUP_WON, {{TEXT_CODED1, cup.Get()}}),
+    constexpr u32 PRIZE = 2000;  // reward points, for each
+    const CText cup(s_runs[realm].tournament.texts),
+        praise(TEXT_CUP_WON, {{TEXT_CODED1, cup.Get()}, {TEXT_NUM1, PRIZE}}),
         news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, cup.Get()}, {TEXT_STR2, leader->character.c_str()}});
     MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 8, .color = 0};
     cup.CopyTo(label.codedTitle);
@@ -167,7 +170,10 @@ void Congratulate(CRealm& realm, const Account& winner) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->agent) continue;
         const bool hasWon = player->party == leader->party;
-        if (hasWon) player->session->Say(label);
+        if (hasWon) {
+            player->session->Say(label);
+            UnlocksWinPoints(*player, PRIZE);
+        }
         if (hasWon || WaitsForBattles(*player)) TellPlayer(*player, hasWon ? praise : news);
     }
 }

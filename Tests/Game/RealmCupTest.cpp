@@ -84,7 +84,7 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
         anna.FollowTravel();
     }
     Wait(MINUTE);
-    EXPECT_TRUE(HasRead(anna, {TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}}}));
+    EXPECT_TRUE(HasRead(anna, {TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2000}}}));
     EXPECT_EQ(GetCup().period, CUP_OVER);
     EXPECT_EQ(GetTeam(0).status, 13u) << "the winner";
     anna.Forget();
