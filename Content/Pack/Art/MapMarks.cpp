@@ -62,6 +62,9 @@ using Shape = f32 (*)(Coord2f);
 f32 Shield(Coord2f p) {
     return std::max({Circle(p, -0.62f, -0.32f, 1.42f), Circle(p, 0.62f, -0.32f, 1.42f), -0.86f - p.y});
 }
+f32 ShieldFrame(Coord2f p) {  // round the colour of who holds the place
+    return Without(Shield(p), Circle(p, 0, 0, 0.41f));
+}
 f32 Disc(Coord2f p) {
     return Circle(p, 0, 0, 0.88f);
 }
@@ -117,8 +120,8 @@ const Sign s_signs[] = {
     {{9, 18, 31, 40, 52}, Jewel<-1>, nullptr, INK_SUN},
     {{19, 32, 41, 53}, Jewel<0>, nullptr, INK_SUN},
     {{10, 20, 33, 42, 54}, Jewel<1>, nullptr, INK_SUN},
-    {{50, 51}, Gate, nullptr, INK_ROCK},
-    {{55}, Gate, nullptr, INK_SUN},
+    {{50, 51}, ShieldFrame, nullptr, INK_ROCK},
+    {{55}, ShieldFrame, nullptr, INK_SUN},
     {{49}, Banner, Blades, INK_EDGE, 0},
 };
 
