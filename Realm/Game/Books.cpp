@@ -39,7 +39,7 @@ void OnAction(Player& player, const ItemCmdBook& wish) {
     if (!(GetRow(*book).flags & BOOK_FLAG_ACTION)) return Refuse(player, TEXT_CANNOT_USE);
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
     const MapInfo* const mission = player.zone->realm.world.FindMap(player.zone->map.nextMap);
-    if (!mission) return Refuse(player, TEXT_NO_WAY);
+    if (!mission || mission->id != book->kind.book->mission) return Refuse(player, TEXT_NO_WAY);
     if (!PartyIsLeader(player)) return Refuse(player, TEXT_ONLY_LEADER);
     MissionEnter(*player.party, *mission);
 }

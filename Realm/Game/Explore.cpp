@@ -1,6 +1,8 @@
 #include "Realm/Game/Explore.h"
 
 #include <algorithm>
+#include <bit>
+#include <numeric>
 
 #include "Game/Char/CharWire.h"
 #include "Text/ConstWorldMap.h"
@@ -21,9 +23,10 @@ u32 GetCell(f32 at, u32 count) {
 }
 
 // Each world has a map of its own.
+constexpr char16_t ELSEWHERE[] = u"Explored";
 std::vector<u32>& GetExplored(Player& player) {
     const u32 world = ConstMissionGetData(player.zone->map.id).world;
-    return world == WORLD_OF_THE_VALLEY ? player.sheet.explored : player.sheet.notes[u"Explored"];
+    return world == WORLD_OF_THE_VALLEY ? player.sheet.explored : player.sheet.notes[ELSEWHERE];
 }
 
 bool Reveal(Player& player, f32 radius) {  // true: something is new
@@ -63,6 +66,15 @@ const CGameModule s_module({}, {.arrive = TellAll});
 
 void ExploreStep(Player& player) {
     if (Reveal(player, SIGHT)) Tell(player);
+}
+
+u32 ExploreCount(const Sheet& sheet) {
+    const auto count = [](const std::vector<u32>& explored) {
+        return std::accumulate(explored.begin(), explored.end(), 0u,
+                               [](u32 sum, u32 word) { return sum + static_cast<u32>(std::popcount(word)); });
+    };
+    const auto elsewhere = sheet.notes.find(ELSEWHERE);
+    return count(sheet.explored) + (elsewhere == sheet.notes.end() ? 0 : count(elsewhere->second));
 }
 
 void ExploreShowAll(const Player& player) {

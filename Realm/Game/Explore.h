@@ -4,4 +4,5 @@
 // What a character knows of the world map: all that it has come near to.
 
 void ExploreStep(Player& player);
+u32 ExploreCount(const Sheet& sheet);       // how many cells of the maps
 void ExploreShowAll(const Player& player);  // while he only watches

@@ -1,10 +1,9 @@
 #include "Realm/Game/Titles.h"
 
 #include <algorithm>
-#include <bit>
-#include <numeric>
 
 #include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Explore.h"
 #include "Realm/Game/Looks.h"
 
 namespace {
@@ -18,11 +17,7 @@ struct Title {
     u32 ranks[RANKS];  // the points that each takes
 };
 constexpr Title s_titles[PLAYER_TITLES] = {
-    {[](const Sheet& sheet) {  // cells of the world map
-         return std::accumulate(sheet.explored.begin(), sheet.explored.end(), 0u,
-                                [](u32 sum, u32 word) { return sum + static_cast<u32>(std::popcount(word)); });
-     },
-     {15, 25, 40}},
+    {ExploreCount, {15, 25, 40}},
     {[](const Sheet& sheet) { return sheet.boars; }, {5, 25, 100}},
     {[](const Sheet& sheet) {
          return static_cast<u32>(

@@ -33,6 +33,7 @@ void ReadBook(World& world, const CSection& section) {
             {section.Number(key), section.Number(key, 0, 1), section.Number(key, 0, 2), section.Number(key, 0, 3)});
     }
     book.complete = section.Number(u"Complete");
+    book.mission = section.Number(u"Mission", MISSIONS);
 }
 
 Weapon GetWeapon(const CSection& section, const Weapon& otherwise) {

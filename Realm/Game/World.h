@@ -40,6 +40,7 @@ struct Book {
     };
     std::vector<Page> pages;
     u32 complete = 0;  // what is said when the last page is in it; 0: nothing
+    u32 mission = 0;   // the map that it tells of, and leads to
 };
 
 struct ItemKind {
