@@ -65,6 +65,7 @@ static u32 TryRename(CAuthSession& session, Account& account, const char16_t* ol
     };
     if (!std::ranges::any_of(NameGetModes(TERRITORY_AMERICA), isOfMode)) return NET_ERR_NAME_REFUSED;
     if (accounts.FindByCharacter(newName)) return NET_ERR_NAME_TAKEN;
+    if (session.GetCharacter() == character) session.SetCharacter(newName);
     Rename(session.GetRealm(), account, *character, newName);
     if (character->status == NET_ERR_RENAME_CHARACTER) character->status = 0;
     accounts.SetChanged();

@@ -6,6 +6,7 @@
 #include "Net/AuthWire.h"
 #include "Net/MessageTest.h"
 #include "Net/NetCharacter.h"
+#include "Net/NetGame.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
 #include "Platform/PlatBase.h"
@@ -88,7 +89,11 @@ void BuyAndStartAgain() {
     EXPECT_TRUE(kept.Find(ANNA) && kept.Find(ANNA)->holdings == expected && kept.Find(ANNA)->orders == 1);
 
     EXPECT_EQ(Rename(client, u"Anna Reed", u"x"), u32{NET_ERR_NAME_REFUSED});  // which uses nothing up
+    client.Do([] { NetGameClientCharacterPlay(u"Anna Reed"); });
+    EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_SUCCESS});
     EXPECT_EQ(Rename(client, u"Anna Reed", u"Anna Oak"), u32{NET_SUCCESS});
+    client.Do([] { NetGameClientGameRequest({.kind = NET_GAME_RETURN_POINT}); });  // she is still chosen
+    EXPECT_NE(client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_ERR_CHARACTER_UNKNOWN});
     EXPECT_EQ(Rename(client, u"Anna Oak", u"Anna Elm"), u32{NET_ERR_NO_RENAMES});
     EXPECT_EQ(Buy(client, {SLOT}, {1}).order, 2);
     std::filesystem::remove(file);
