@@ -110,7 +110,9 @@ public:
         const std::span skills(capture.skills, capture.skillCount);
         for (const u32 skillId : skills)
             Offer(skillId);
-        const bool areAllKnown = std::ranges::all_of(skills, CharCliIsSkillLearned);
+        const auto firstNew = std::ranges::find_if_not(skills, CharCliIsSkillLearned);
+        const bool areAllKnown = firstNew == skills.end();
+        if (!areAllKnown) FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_SELECT, *firstNew);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_INFO, CtlTextMlProc,
                     TextEncodeId(skills.empty() ? TEXT_NONE_TO_CAPTURE
                                  : areAllKnown  ? TEXT_ALL_KNOWN
