@@ -237,9 +237,11 @@ TEST_F(BuildDeathTest, CapturesAndPlacesAlwaysAnswer) {
         offer,
         Do([] {
             const FrameId acceptId = FrameGetChild(Dialog(DLG_SKILL_CAPTURE), GM_SK_CHOICE_ACCEPT);
-            EXPECT_FALSE(FrameIsEnabled(acceptId));  // she knows the first
-            FrameSendMsg(FrameGetChild(Dialog(DLG_SKILL_CAPTURE), 3), GM_CTL_SKILL_LIST_MSG_SELECT, 3);
-            EXPECT_TRUE(FrameIsEnabled(acceptId));
+            EXPECT_TRUE(FrameIsEnabled(acceptId));  // the first new one is chosen
+            for (const u32 skill : {1, 3}) {        // she knows the other
+                FrameSendMsg(FrameGetChild(Dialog(DLG_SKILL_CAPTURE), 3), GM_CTL_SKILL_LIST_MSG_SELECT, skill);
+                EXPECT_EQ(FrameIsEnabled(acceptId), skill == 3);
+            }
         }),
         Shot("SkillCapture"),
         Press(DLG_SKILL_CAPTURE, GM_SK_CHOICE_ACCEPT),
