@@ -623,7 +623,9 @@ private:
     }
 
     void CompareWithHimself(CClient& client) {
-        std::ranges::fill(client.GetPlayer()->sheet.explored, ~0u);  // he may come back some steps beside, and see more
+        Sheet& sheet = client.GetPlayer()->sheet;
+        for (std::vector<u32>* const explored : {&sheet.explored, &sheet.notes[u"Explored"]})
+            explored->assign(256, ~0u);  // he may come back some steps beside, and see more
         Pass(50);
         if (client.GetPlayer()->isLeaving) return;  // with a party that had to wait
         client.Use();
