@@ -339,8 +339,12 @@ private:
             {1, "is ready", [&] { PartyCliSetPlayerReady(Below(2)); }},
             {1, "waits for some minutes",
              [&] {
-                 s_ms += 60'000 * (1 + Below(7));
+                 const u32 ms = 60'000 * (1 + Below(7));
+                 s_ms += ms;
                  Pass(50);
+                 for (CClient& other : m_clients)
+                     other.Pass(ms);
+                 TalkAll();
              }},
             {1, "looks for company",
              [&] { OneIn(3) ? PartyCliSearchRemove() : PartyCliSearchPost(Below(5), u"Come along", 0); }},
