@@ -110,6 +110,7 @@ void CGlContext::StartPainting() {
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
     if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
     if (m_isSoftware && m_renderTarget == DDI_INVALID_ID) StartPainting();
+    m_isScenePending = true;
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;

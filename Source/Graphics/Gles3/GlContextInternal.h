@@ -134,6 +134,7 @@ private:
     void ShowFrame();
     void StartPainting();
     void Flush();
+    void FlushForDriver();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
     void KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow);
     void AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth);
@@ -163,6 +164,7 @@ private:
     u32 m_windowDraws = 0;      // since it was cleared
     GLsync m_fences[256] = {};  // the last ones of a software renderer, which paints up to 64 scenes at once, in a ring
     u32 m_fenceCount = 0;
+    bool m_isScenePending = false;     // something has been drawn since the last one
     PlatPicture* m_picture = nullptr;  // that a software renderer's frames are shown with
     bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 

@@ -169,6 +169,7 @@ u32 CGlContext::ExecuteOther(const GrCommand& command) {
 
 void CGlContext::Clear(u32 flags, GrColor color) {
     if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
+    m_isScenePending = true;
     m_draw.AllowWrites();
     if (flags & GR_CLEAR_COLOR)
         glClearColor((color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f,
@@ -192,9 +193,16 @@ void CGlContext::Clear(u32 flags, GrColor color) {
 // the fence's lock, and then unlocks what is another's memory. It frees none that somebody keeps.
 void CGlContext::Flush() {
     if (!m_isSoftware) return glFlush();
+    if (!std::exchange(m_isScenePending, false)) return;
     GLsync& fence = m_fences[m_fenceCount++ % std::size(m_fences)];
     glDeleteSync(fence);
     fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
+// Before another target is drawn into, or a texture read or written that it may still need, a software renderer would
+// begin to paint by itself, with a fence that nobody keeps.
+void CGlContext::FlushForDriver() {
+    if (m_isSoftware) Flush();
 }
 
 // Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
@@ -228,6 +236,7 @@ void CGlContext::Present(bool skip) {
 u32 CGlContext::ReadBack(const DdiCmdReadBack& command) {
     const Coord2u dims = GetTargetDims();
     if (!dims.x || !dims.y) return DDI_RESULT_OK;
+    FlushForDriver();
     const u32 pitch = dims.x * sizeof(GrColor);
     u8* pixels = GetScratch(DDI_BUFFER_VERTICES, pitch * dims.y);
     glReadPixels(0, 0, static_cast<GLsizei>(dims.x), static_cast<GLsizei>(dims.y), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
@@ -274,7 +283,7 @@ void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 dept
 
 // Without a depth of their own the targets of one size share one.
 u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
-    if (m_isSoftware && (target || m_renderTarget != DDI_INVALID_ID)) Flush();  // the driver would do it by itself
+    if (target || m_renderTarget != DDI_INVALID_ID) FlushForDriver();
     if (target) {
         if (m_isFrameWaiting && hasDepth) ShowFrame();
         GlTexture& texture = static_cast<GlTexture&>(*target);
@@ -293,15 +302,19 @@ u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, boo
     KeepDepth(m_keptDepth, true);
     if (hadDepth && m_shadingFlags) {  // which takes the place of the window's own
         m_draw.AllowWrites();
+        m_isScenePending = true;
         glClear(GL_DEPTH_BUFFER_BIT);
     }
     return DDI_RESULT_OK;
 }
 
 u32 CGlContext::CopyBackBuffer(const DdiTexture& target) {
+    FlushForDriver();
     AttachTarget(GL_DRAW_FRAMEBUFFER, static_cast<const GlTexture&>(target), 0);
     const GLint width = static_cast<GLint>(target.dims.x), height = static_cast<GLint>(target.dims.y);
     glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    m_isScenePending = true;
+    FlushForDriver();
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     return DDI_RESULT_OK;
 }
