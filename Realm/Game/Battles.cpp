@@ -318,9 +318,7 @@ void CallRivals(CZone& zone, const CSection& rules) {
         const Person* const rival = rules.Somebody(u"Rivals", i);
         if (!rival) return;
         const auto isHe = [=](const auto& entry) { return entry.second.person == rival; };
-        if (std::ranges::none_of(zone.agents, isHe))
-            for (const Agent* const agent : MindsCall(zone, rival->key, getLevel()))
-                zone.SayEvent(*agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(SIDE_RED)});
+        if (std::ranges::none_of(zone.agents, isHe)) MindsCall(zone, rival->key, getLevel());
     }
 }
 
@@ -522,10 +520,6 @@ void Arrive(Player& player) {
     }
     for (const Player* const other : zone.GetAudience())
         ObserverShowTeams(*other);
-    const u32 color = ScoreGetColor(ScoreGetSide(player.agent->team));
-    for (const auto& [id, agent] : zone.agents)
-        if ((agent.player == &player || agent.leader == &player) && agent.IsCharacter())
-            zone.SayEvent(agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = color});
 }
 
 void Fall(Agent& fallen, Agent& slayer) {
@@ -540,6 +534,10 @@ const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>
 
 u32 BattleGetRivals(const CZone& zone) {
     return FindRules(zone) && !HasOpponents(zone) ? TEXT_RIVALS : 0;
+}
+
+u32 BattleGetColor(const Agent& agent) {
+    return FindRules(*agent.zone) ? ScoreGetColor(ScoreGetSide(agent.team)) : 0;
 }
 
 bool BattleHasFlag(const CZone& zone, u32 marker) {
@@ -561,10 +559,6 @@ void BattleShow(Player& player) {
     if (!HasOpponents(zone)) ShowRivals(player);
     for (u32 i = 0; i < battle.flags.size(); ++i)
         ShowFlag({&player}, zone, i);
-    for (const auto& [id, agent] : zone.agents)
-        if (agent.IsCharacter())
-            player.session->Say(CharMsgEvent{
-                .agentId = id, .event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(ScoreGetSide(agent.team))});
     ScoresShowHistory({&player}, battle.scores);
     if (!battle.scores.round) return;
     ScoresShowPoints({&player}, battle.scores);

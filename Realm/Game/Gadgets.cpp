@@ -53,6 +53,21 @@ void GadgetDisable(const Agent& gadget) {
     gadget.zone->Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
 }
 
+void GadgetOpen(Agent& gadget) {
+    gadget.isOpened = true;
+    for (const Player* const player : gadget.zone->GetAudience())
+        GadgetShowOpened(*player->session, gadget, GADGET_PLAY_OPENING);
+}
+
+void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play) {
+    session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_OPEN, .value = play});
+    session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
+    if (!gadget.gadget->openedName) return;
+    GadgetMsgName name{.agentId = gadget.id};
+    CText(gadget.gadget->openedName).CopyTo(name.name);
+    session.Say(name);
+}
+
 u32 GadgetGetKind(const Gadget& gadget) {
     static std::vector<const Gadget*> s_kinds;
     const auto found = std::ranges::find(s_kinds, &gadget);

@@ -6,7 +6,7 @@
 // Things in the land that can be used. A module says what they are, and places them when a zone begins or later:
 //
 //   void Open(Player& player, Agent& windlass) {
-//       player.zone->Say(GadgetMsgEvent{.agentId = windlass.id, .event = GADGET_EVENT_OPEN});
+//       GadgetOpen(windlass);
 //   }
 //   const Gadget WINDLASS{.modelFileId = FILE_PROPS + PROP_WELL, .name = TEXT_WINDLASS, .use = Open};
 //   ...
@@ -14,7 +14,8 @@
 
 struct Gadget {
     u32 modelFileId;
-    u32 name;  // string id
+    u32 name;            // string id
+    u32 openedName = 0;  // 0: the same
     u32 flags = GADGET_SELECTABLE;
     u32 scale = 100;                                                      // percent
     void (*use)(Player& player, Agent& gadget) = nullptr;                 // he stands beside it
@@ -23,6 +24,8 @@ struct Gadget {
 };
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last
 void GadgetDisable(const Agent& gadget);                                              // nobody aims at it any more
+void GadgetOpen(Agent& gadget);                                                       // for good, which disables it
+void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play = 0);      // EGadgetPlay
 u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
 
 // What he reads on it, with answers by their string ids. It stays until he chooses, or has seen enough.

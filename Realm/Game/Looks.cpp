@@ -3,6 +3,7 @@
 #include "Base/Str.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
@@ -63,6 +64,8 @@ u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
 
 void LooksComplete(CGameSession& session, const Agent& agent) {
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
+    if (const u32 color = BattleGetColor(agent))
+        session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_TEAM_COLOR, .value = color});
     if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
     for (const Effect& effect : agent.effects) {

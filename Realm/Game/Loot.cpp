@@ -96,15 +96,13 @@ void OnDropGold(Player& player, const CharAskDropGold& wish) {
     DropOwn(player, MakeItem({player.zone->realm.world.coins, amount}, 0));
 }
 
-const Gadget CHEST{.modelFileId = FILE_PROPS + PROP_CHEST, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
-                       if (!chest.item) return Refuse(player, TEXT_CHEST_EMPTY);
-                       player.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
-                       GadgetMsgName name{.agentId = chest.id};
-                       CText(TEXT_CHEST_OPENED).CopyTo(name.name);
-                       player.zone->Say(name);
-                       Drop(chest, std::move(chest.item), player.agent->id);
-                       GadgetDisable(chest);  // it doesn't stay the target of whoever wants to pick that up
-                   }};
+void Open(Player& player, Agent& chest) {
+    if (!chest.item) return Refuse(player, TEXT_CHEST_EMPTY);
+    GadgetOpen(chest);  // it doesn't stay the target of whoever wants to pick that up
+    Drop(chest, std::move(chest.item), player.agent->id);
+}
+const Gadget CHEST{
+    .modelFileId = FILE_PROPS + PROP_CHEST, .name = TEXT_CHEST, .openedName = TEXT_CHEST_OPENED, .use = Open};
 
 void PlaceChest(CZone& zone) {
     if (zone.map.treasure.kind) GadgetPlace(zone, CHEST, zone.map.chest).item = MakeItem(zone.map.treasure, 1);

@@ -156,8 +156,7 @@ void OpenSluice(Player& player, Agent& winch) {
     if (!IsTurnOf(player, TASK_WATER)) return;
     s_mines[zone].endsAt = zone.now + WATER_SECONDS;
     MissionCallFoes(player);  // the noise has woken others
-    zone.Say(GadgetMsgEvent{.agentId = winch.id, .event = GADGET_EVENT_OPEN});
-    GadgetDisable(winch);
+    GadgetOpen(winch);
     MissionMsgProgress water{.progressId = 1,
                              .word = 0,
                              .codedContent = {},

@@ -6,6 +6,7 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Looks.h"
 
 CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall, u32 zoneMode)
@@ -63,6 +64,7 @@ void CZone::Show(CGameSession& session, const Agent& agent) const {
     }
     session.Say(create);
     if (agent.IsCharacter()) LooksComplete(session, agent);
+    if (agent.isOpened) GadgetShowOpened(session, agent);
 }
 
 std::vector<Player*> CZone::GetPlayers() const {

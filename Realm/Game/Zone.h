@@ -92,9 +92,10 @@ struct Agent {
     const Build* build = nullptr;
     u32 level = 1;
     const Gadget* gadget = nullptr;
-    ItemPtr item;         // that it is, or that a person holds, or that a chest hides
-    u32 ownerAgent = 0;   // for whom an item lies there
-    u32 sourceAgent = 0;  // who is just dropping it
+    bool isOpened = false;  // a chest
+    ItemPtr item;           // that it is, or that a person holds, or that a chest hides
+    u32 ownerAgent = 0;     // for whom an item lies there
+    u32 sourceAgent = 0;    // who is just dropping it
 
     // In a fight
     Vital vitals[VITALS];

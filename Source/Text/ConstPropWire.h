@@ -39,3 +39,7 @@ enum EProp : u32 {
     PROP_CRYSTALS,
     PROPS,
 };
+
+// What those that move can do.
+constexpr u32 PROP_SEQUENCE_IDLE = 921722417, PROP_SEQUENCE_OPEN = 904310313, PROP_SEQUENCE_LAUNCH = 1858019780;
+constexpr u32 PROP_EVENT_DONE = 1;  // it has opened, or lets go of what it throws

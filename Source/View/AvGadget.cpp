@@ -13,6 +13,7 @@
 #include "Graphics/GrTexture.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstPropWire.h"
 #include "View/AvApi.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
@@ -26,10 +27,6 @@
 
 namespace {
 
-constexpr u32 SEQUENCE_IDLE = 921722417;
-constexpr u32 SEQUENCE_OPEN = 904310313;
-constexpr u32 SEQUENCE_LAUNCH = 1858019780;
-constexpr u32 EVENT_DONE = 1;
 constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
 
 constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second, as what stands in the land
@@ -53,7 +50,7 @@ bool HidesOwnFigure(std::span<const HGrModel> models) {
 }
 
 u32 GetPlayMode(u32 flags, u32 animated) {
-    const u32 once = flags & CAvGadget::PLAY_LOOPED ? 0 : u32{MODEL_PLAY_ONCE};
+    const u32 once = flags & GADGET_PLAY_LOOPED ? 0 : u32{MODEL_PLAY_ONCE};
     return once | (flags & animated ? 0 : MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND);
 }
 
@@ -97,7 +94,7 @@ void CAvGadget::RebuildModel() {
     SetModel(model);
     if (data.scale != NORMAL) SetScale(static_cast<f32>(data.scale) * 0.01f, true);
     ModelSetRenderGroup(model, GR_MODEL_IMPOSTOR);
-    ModelPlaySequence(model, SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
+    ModelPlaySequence(model, PROP_SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
     HandleClose(model);
 }
 
@@ -108,29 +105,29 @@ void CAvGadget::Shutdown() {
 }
 
 void CAvGadget::PlayIdle(u32 flags) {
-    u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_IDLE, 0);
+    u32 index = AvSeqPickVariant(GetModel(), PROP_SEQUENCE_IDLE, 0);
     if (index == AV_SEQ_NONE) index = AvSeqPickVariant(GetModel(), 0, 0);
-    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_CLOSING));
+    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, GADGET_PLAY_CLOSING));
 }
 
 void CAvGadget::PlayOpen(u32 flags) {
     AvSelectOnViewGone(GetId(), false);  // whoever has opened it turns to what lies beside it
-    const u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_OPEN, 0);
-    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_OPENING));
-    const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
+    const u32 index = AvSeqPickVariant(GetModel(), PROP_SEQUENCE_OPEN, 0);
+    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, GADGET_PLAY_OPENING));
+    const f32 time = AvSeqGetEventTime(GetModel(), index, PROP_EVENT_DONE);
     AddTrigger(TRIGGER_TYPE_GADGET_OPENED, std::isfinite(time) ? time : 0);
 }
 
 // ---- Throwing ----
 
 void CAvGadget::Launch() {
-    u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_LAUNCH, 0);
+    u32 index = AvSeqPickVariant(GetModel(), PROP_SEQUENCE_LAUNCH, 0);
     if (index == AV_SEQ_NONE) {
         LogMsg(LOG_DEBUG, "Gadget lacks launch animation");
         index = 0;
     }
     ModelPlaySequenceIndex(GetModel(), index, MODEL_PLAY_ONCE);
-    const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
+    const f32 time = AvSeqGetEventTime(GetModel(), index, PROP_EVENT_DONE);
     if (!std::isfinite(time)) LogMsg(LOG_DEBUG, "Gadget launch animation lacks execute trigger");
     AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, std::isfinite(time) ? time : 0);
 }

@@ -18,8 +18,7 @@ public:
     bool MatchFilter(u32 mask, f32* weight) override;
     void OnTrigger(CTrigger* trigger) override;
 
-    enum EPlay : u32 { PLAY_OPENING = 0x2, PLAY_CLOSING = 0x4, PLAY_LOOPED = 0x8 };  // else it has happened already
-    void PlayIdle(u32 flags);
+    void PlayIdle(u32 flags);  // EGadgetPlay
     void PlayOpen(u32 flags);
     void Launch();                                                                // it throws something,
     void QueueProjectile(const MapPoint& target, f32 flightSeconds, u32 effect);  // which flies there,

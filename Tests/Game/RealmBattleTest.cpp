@@ -9,6 +9,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Observers.h"
+#include "Realm/Game/Pets.h"
 #include "Realm/Game/Scores.h"
 
 // Battles in the Ring, from the queue to what is won there.
@@ -126,6 +127,22 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
     anna.Pass(3);
     EXPECT_TRUE(
         tormod.HasHeard(GadgetMsgEvent{.agentId = 2, .event = GADGET_EVENT_DYE, .value = ScoreGetColor(SIDE_RED)}));
+}
+
+TEST_F(RealmBattle, APetWearsTheColourOfItsTeam) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    for (CTestPlayer* const player : {&anna, &tormod}) {
+        (*player)->sheet.notes[u"Pet"] = {m_realm.world.FindPerson(u"TameHound")->number};
+        Queue(*player);
+    }
+    for (CTestPlayer* const player : {&anna, &tormod})
+        player->FollowTravel();
+    for (CTestPlayer* const viewer : {&anna, &tormod})
+        for (CTestPlayer* const owner : {&anna, &tormod}) {
+            const u32 color = ScoreGetColor(owner == &anna ? SIDE_BLUE : SIDE_RED);
+            EXPECT_TRUE(viewer->HasHeard(
+                CharMsgEvent{.agentId = PetGetAgent(**owner), .event = CHAR_EVENT_TEAM_COLOR, .value = color}));
+        }
 }
 
 TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {

@@ -695,7 +695,7 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     Give(anna, u"Tusk", 3);
     anna.Ask(Choice(FINISH, 2));
     EXPECT_EQ(anna.Count(u"Tusk"), 1u);
-    EXPECT_EQ(anna.Count(u"Bow"), 1u);
+    EXPECT_EQ(anna.Count(u"HuntingBow"), 1u);
     EXPECT_TRUE(IsRefused(anna, Choice(FINISH, 2), TEXT_NOT_NOW));
     EXPECT_TRUE(IsRefused(anna, Choice(ACCEPT, 2), TEXT_NOT_NOW));
 

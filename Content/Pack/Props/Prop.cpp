@@ -15,6 +15,12 @@ Coord3f At(const PropPlace& place, const Coord3f& v) {
     return place.middle + place.right * v.x + place.front * v.y + place.up * v.z;
 }
 
+constexpr f32 LID_TURN = 1.9f;
+Coord3f Opened(const Coord3f& v) {  // from the lid's line
+    const f32 sine = std::sin(LID_TURN), cosine = std::cos(LID_TURN);
+    return {v.x, v.y * cosine - v.z * sine, v.y * sine + v.z * cosine};
+}
+
 bool HitsBox(const Coord3f& origin, const Coord3f& direction, const PropPlace& place, const Coord3f& half, f32 reach) {
     const Coord3f way = origin - place.middle;
     f32 enter = 0, leave = reach;
@@ -339,13 +345,46 @@ f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
     return light / RAYS;
 }
 
+void CProp::Hinge(const Coord3f& line) {
+    constexpr u32 TICKS = MODEL_TICKS_PER_SECOND * 7 / 10, KEYS = 8, CLOSED = 0, OPENING = 1;
+    m_hinge = line;
+    m_fixedOccluders = m_occluders.size();
+    for (StoredMesh& mesh : model.meshes)
+        mesh.groups = {{static_cast<u32>(mesh.positions.size()), {0}}};
+    StoredBone lid{.parent = 0, .pivot = ToModel(line), .rotations = {{CLOSED, {0, 0, 0, 1}}}};
+    for (u32 key = 0; key <= KEYS; ++key) {
+        const f32 part = static_cast<f32>(key) / KEYS, half = LID_TURN * part * part * (3 - 2 * part) / 2;
+        lid.rotations.push_back({OPENING + TICKS * key / KEYS, {std::sin(half), 0, 0, std::cos(half)}});
+    }
+    model.bones = {{}, lid};
+    model.events = {{TICKS, PROP_EVENT_DONE}};
+    MdlFileSequence open = {}, idle = {};
+    open.id = PROP_SEQUENCE_OPEN;
+    open.start = OPENING;
+    open.end = OPENING + TICKS;
+    open.loopStart = -1;
+    open.endEvent = idle.firstEvent = idle.endEvent = 1;
+    idle.id = PROP_SEQUENCE_IDLE;
+    idle.end = OPENING;
+    model.sequences = {open, idle};
+}
+
 void CProp::Store(u32 file, f32 radius, f32 height) {
+    if (m_hinge) m_occluders.resize(m_fixedOccluders);
     for (StoredMesh& mesh : model.meshes) {
         if (m_meshes[PROP_LEAVES] == mesh.material) continue;
         DropHidden(&mesh);
-        for (std::size_t i = 0; i < mesh.positions.size(); ++i)
-            mesh.texCoords[1][i] = {
-                std::clamp(GetLight(ToModel(mesh.positions[i]), ToModel(mesh.normals[i])), 0.0f, 1.0f), 0.5f};
+        const std::size_t fixed = !m_hinge              ? mesh.positions.size()
+                                  : mesh.groups.empty() ? 0
+                                                        : mesh.groups[0].vertexCount;
+        if (m_hinge && fixed < mesh.positions.size())
+            mesh.groups.push_back({static_cast<u32>(mesh.positions.size() - fixed), {1}});
+        for (std::size_t i = 0; i < mesh.positions.size(); ++i) {
+            const Coord3f at = ToModel(mesh.positions[i]), normal = ToModel(mesh.normals[i]);
+            f32 light = GetLight(at, normal);
+            if (i >= fixed) light = std::max(light, GetLight(*m_hinge + Opened(at - *m_hinge), Opened(normal)));
+            mesh.texCoords[1][i] = {std::clamp(light, 0.0f, 1.0f), 0.5f};
+        }
     }
     model.extents.push_back({0, radius, height, 0});
     model.extents.push_back({1, m_blockRadius, height, 0});

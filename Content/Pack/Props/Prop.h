@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Base/Time.h"
 #include "Pack/Art/Canvas.h"
 #include "Pack/Shapes.h"
@@ -64,6 +66,8 @@ public:
     void Gable(Coord2f half, f32 eaves, f32 ridge);                            // such a one with its ridge along x
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
     void Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool isOpenAtBothEnds);
+    // What is built after this call swings back around a line along x when somebody opens the thing.
+    void Hinge(const Coord3f& line);
     void Store(u32 file, f32 radius, f32 height);
 
     StoredModel model;
@@ -85,6 +89,8 @@ private:
     u32 m_meshes[PROP_MATERIALS];  // PROP_MATERIALS: none yet
     f32 m_blockRadius = 0;
     std::vector<Occluder> m_occluders;
+    std::optional<Coord3f> m_hinge;
+    std::size_t m_fixedOccluders = 0;  // which stay where they are
 };
 
 void PackPropTextures();

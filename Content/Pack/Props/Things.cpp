@@ -162,10 +162,17 @@ void PackWell() {
 
 void PackChest() {
     CProp chest;
-    chest.Box(PROP_WOOD, {.middle = {0, 0, 11}}, {42, 26, 22}, 1.5f);
-    chest.Box(PROP_WOOD, {.middle = {0, 0, 26}}, {44, 28, 10}, 4.5f);
+    chest.Box(PROP_WOOD, {.middle = {0, 0, 2}}, {40, 24, 4}, 1);
+    for (const f32 side : {-1.0f, 1.0f}) {
+        chest.Box(PROP_WOOD, {.middle = {0, side * 11.5f, 11}}, {42, 3, 22}, 1);
+        chest.Box(PROP_WOOD, {.middle = {side * 19.5f, 0, 11}}, {3, 20, 22}, 1);
+        for (const f32 x : {-15.0f, 15.0f})
+            chest.Box(PROP_IRON, {.middle = {x, side * 13.2f, 11}}, {5, 1.2f, 21.8f}, 1);
+    }
+    chest.Hinge({0, -13, 22});
+    chest.Box(PROP_WOOD, {.middle = {0, 0, 26.6f}}, {44, 28, 9}, 4);
     for (const f32 x : {-15.0f, 15.0f})
-        chest.Box(PROP_IRON, {.middle = {x, 0, 16}}, {5, 29.5f, 32}, 4);
+        chest.Box(PROP_IRON, {.middle = {x, 0, 26.9f}}, {5, 29.5f, 9.4f}, 4);
     chest.Box(PROP_IRON, {.middle = {0, 14, 21}}, {8, 3, 10}, 1);
     chest.Block({-22, -14}, {22, 14}, 20);
     chest.Store(FILE_PROPS + PROP_CHEST, 27, 32);

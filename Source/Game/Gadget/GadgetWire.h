@@ -23,9 +23,14 @@ struct GadgetMsgName {
     char16_t name[128] = {};  // empty: that of its kind
 };
 
+enum EGadgetPlay : u32 {  // else it has happened already
+    GADGET_PLAY_OPENING = 0x2,
+    GADGET_PLAY_CLOSING = 0x4,
+    GADGET_PLAY_LOOPED = 0x8,
+};
 enum EGadgetEvent : u32 {
-    GADGET_EVENT_OPEN,         // value: flags
-    GADGET_EVENT_IDLE,         // value: flags
+    GADGET_EVENT_OPEN,         // value: EGadgetPlay
+    GADGET_EVENT_IDLE,         // value: EGadgetPlay
     GADGET_EVENT_PROJECTILE,   // point, seconds of flight, value, word
     GADGET_EVENT_LAUNCH,       // what has been queued
     GADGET_EVENT_DYE,          // value: color id
