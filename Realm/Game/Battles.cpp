@@ -387,7 +387,9 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     Battle& battle = s_battles[zone];
     Announce(zone, TEXT_BATTLE_WON + winner, why);
     s_lastScores[zone.realm] = battle.scores;
-    battle.isOver = true;
+    battle.isOver = zone.isAtPeace = true;
+    for (auto& [id, agent] : zone.agents)
+        if (agent.foe || agent.action || agent.errand.target) FightCancel(agent);
     battle.nextAt = zone.now + FAREWELL;
     std::set<std::shared_ptr<Party>> parties;  // also those whose connections have broken
     for (const auto& player : zone.realm.players.GetAll())
@@ -490,7 +492,7 @@ void Pass(CZone& zone, f32 seconds) {
     for (auto& [id, agent] : zone.agents) {
         if (agent.diedAt && zone.now >= *agent.diedAt + RISE_SECONDS)
             PlaceAtStart(agent, *rules);
-        else if (agent.IsAlive() && agent.spawn && agent.team == TEAM_FOES)
+        else if (!battle.isOver && agent.IsAlive() && agent.spawn && agent.team == TEAM_FOES)
             Lead(zone, agent);
     }
     if (IsDeserted(zone, *rules)) return;

@@ -121,7 +121,7 @@ const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()});
 }  // namespace
 
 bool FightAreFoes(const Agent& a, const Agent& b) {
-    return a.team != b.team && a.team != TEAM_TOKEN_TALKER && b.team != TEAM_TOKEN_TALKER;
+    return !a.zone->isAtPeace && a.team != b.team && a.team != TEAM_TOKEN_TALKER && b.team != TEAM_TOKEN_TALKER;
 }
 
 std::vector<Player*> FightGetVictors(const Agent& fallen) {

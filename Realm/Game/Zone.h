@@ -150,6 +150,7 @@ public:
     std::map<u32, Agent> agents;
     std::vector<std::shared_ptr<Party>> parties;  // of those who stand in it
     std::vector<Player*> observers;
+    bool isAtPeace = false;  // a battle has been decided: nobody is anybody's foe any more
     f64 now = 0;
     u32 lastMs;  // of the realm's clock, at `now`
     u32 lastEffectId = 0;

@@ -60,6 +60,28 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_NE(anna->zone->map.id, HALL);
 }
 
+TEST_F(RealmBattle, NobodyFightsAnyMoreWhenItIsDecided) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    Agent& rival = anna.Find(u"RingBlade");
+    const auto stepBeside = [&] {
+        FightRaise(rival, 1);
+        WalkPlace(rival, anna->agent->point + Coord2f{80, 0});
+        anna.Pass(3);
+    };
+    stepBeside();
+    EXPECT_EQ(rival.foe, anna->agent->id);
+    while (!anna->zone->isAtPeace)
+        HoldFlag(anna, 1);
+    stepBeside();
+    EXPECT_FALSE(rival.foe);
+    anna.Ask(CharAskAttack{.agentId = rival.id});
+    EXPECT_FALSE(anna->agent->foe);
+}
+
 TEST_F(RealmBattle, WhoeverComesBackBetweenTwoRoundsSeesHowItStands) {
     constexpr u32 TEXT_ROUNDS_WON = 62243, TEXT_BLUE_WINS_ROUND = 62246;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
