@@ -6,6 +6,7 @@
 #include "Base/GameKey.h"
 #include "Realm/Game/Sheet.h"
 #include "Realm/Game/State.h"
+#include "Text/ConstMission.h"
 
 // Who the account server has let into a map. A player whose connection has broken may come back for a while.
 
@@ -76,9 +77,10 @@ struct Player {
     u32 goneSince = 0;                // then
     Creation creation = {};
 
-    std::shared_ptr<Party> party;      // never null
-    bool isObserver = false;           // watches the map, and isn't in it
-    u32 home = 0, homeHall = 0;        // the map that he then comes back to
+    std::shared_ptr<Party> party;  // never null
+    bool isObserver = false;       // watches the map, and isn't in it
+    u32 home = MISSIONS;           // the map that he then comes back to, or from a hall
+    u32 homeHall = 0;
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     f32 health = 1;                    // how much of it he will have

@@ -22,6 +22,12 @@ bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
            (map.beyondRadius && GetDistance(point, map.beyond) < map.beyondRadius + reach);
 }
 
+// Where a guest goes back to.
+u32 FindHome(const Player& guest) {
+    const MapInfo& map = guest.zone->map;
+    return guest.zone->hall ? guest.home : map.isOutpost ? map.id : map.nextMap;
+}
+
 std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
     const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(*players.front())});
     for (Player* const player : players) {
@@ -30,6 +36,7 @@ std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& 
         Player& next = realm.players.Admit(*player->account, player->character, map.id);
         next.spot = spot;
         next.hall = hall;
+        if (hall) next.home = FindHome(*player);
         next.party = party;
         party->members.push_back(player->account);
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
@@ -128,6 +135,7 @@ void TravelEnterMission(Player& player) {
 
 void TravelBack(Player& player) {
     const MapInfo& map = player.zone->map;
+    if (player.zone->hall && player.home != MISSIONS) return Ask(player, player.home);
     const bool isAtHome = map.isOutpost && !player.zone->hall;
     Ask(player, isAtHome ? map.id : map.nextMap);
 }

@@ -218,13 +218,12 @@ private:
         for (CClient& client : m_clients)
             if (!m_isSlow || OneIn(3)) client.Talk();
     }
-    void Pass(u32 ms) {
-        constexpr u32 STEP_MS = 50;  // of the realm
-        for (u32 passed = 0; passed < ms; passed += STEP_MS) {
+    void Pass(u32 ms, u32 stepMs = 50) {
+        for (u32 passed = 0; passed < ms; passed += stepMs) {
             m_clients.front().Use();
-            m_realm.Step(s_ms += STEP_MS);
+            m_realm.Step(s_ms += stepMs);
             for (CClient& client : m_clients)
-                client.Pass(STEP_MS);
+                client.Pass(stepMs);
             TalkAll();
         }
     }
@@ -339,12 +338,9 @@ private:
             {1, "is ready", [&] { PartyCliSetPlayerReady(Below(2)); }},
             {1, "waits for some minutes",
              [&] {
-                 const u32 ms = 60'000 * (1 + Below(7));
-                 s_ms += ms;
-                 Pass(50);
-                 for (CClient& other : m_clients)
-                     other.Pass(ms);
-                 TalkAll();
+                 constexpr u32 STALL_MS = 5000;  // nobody falls so far behind that he doesn't catch up in the end
+                 for (u32 left = 12 * (1 + Below(7)); left; --left)
+                     Pass(STALL_MS, STALL_MS);
              }},
             {1, "looks for company",
              [&] { OneIn(3) ? PartyCliSearchRemove() : PartyCliSearchPost(Below(5), u"Come along", 0); }},

@@ -57,7 +57,7 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_EQ(anna->zone->hall, guild.index);
     anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
     anna.FollowTravel();
-    EXPECT_NE(anna->zone->map.id, HALL);
+    EXPECT_EQ(anna->zone->map.id, RING_FIELD) << "whence she came";
 }
 
 TEST_F(RealmBattle, NobodyFightsAnyMoreWhenItIsDecided) {

@@ -370,7 +370,7 @@ void CProp::Hinge(const Coord3f& line) {
 }
 
 void CProp::Store(u32 file, f32 radius, f32 height) {
-    if (m_hinge) m_occluders.resize(m_fixedOccluders);
+    if (m_hinge) m_occluders.resize(m_fixedOccluders);  // an open lid hides nothing
     for (StoredMesh& mesh : model.meshes) {
         if (m_meshes[PROP_LEAVES] == mesh.material) continue;
         DropHidden(&mesh);
