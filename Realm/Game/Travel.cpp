@@ -14,7 +14,7 @@
 namespace {
 
 constexpr f32 EXIT_RADIUS = 260;
-constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266;
+constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266, TEXT_NO_DISTRICT = 1291;
 
 // Or so near to a way out of the map.
 bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
@@ -72,7 +72,15 @@ bool IsToldTheWay(const Player& player, const MapInfo& mission, bool isSure) {
     return true;
 }
 
+// This realm is one district of its players' territory.
+bool IsInRealm(const Player& player, const MissionCmdTravelToMap& wish) {
+    constexpr i32 OWN_TERRITORY = -3;
+    const bool isAtHome = wish.territory == OWN_TERRITORY || wish.territory == player.account->GetTerritory();
+    return isAtHome && wish.district <= 1;
+}
+
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
+    if (!IsInRealm(player, wish)) return Refuse(player, TEXT_NO_DISTRICT);
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
     if (isMission && IsToldTheWay(player, *map, !wish.fromGame)) return;

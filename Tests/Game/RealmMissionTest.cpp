@@ -148,6 +148,19 @@ TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
     EXPECT_FALSE(anna->isLeaving) << "she is there";
 }
 
+TEST_F(RealmMission, ThereIsOneDistrict) {
+    CTestPlayer anna(m_realm, ANNA, 0);
+    const auto ask = [&](i32 territory, u32 district) {
+        anna.Ask(MissionCmdTravelToMap{
+            .mapId = QUAY, .territory = territory, .district = district, .language = 0, .fromGame = 0});
+    };
+    ask(TERRITORY_EUROPE, 0);
+    ask(TERRITORY_AMERICA, 2);
+    EXPECT_FALSE(anna->isLeaving);
+    ask(TERRITORY_AMERICA, 1);
+    EXPECT_TRUE(anna->isLeaving);
+}
+
 TEST_F(RealmMission, NobodyStraysOutOfAMissionByAFewSteps) {
     constexpr f32 FEW_STEPS = 450;
     for (const u32 mapId : {HOLLOW, SALT_MINE, DRILL_YARD}) {
