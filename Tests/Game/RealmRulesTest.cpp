@@ -608,6 +608,20 @@ TEST_F(RealmRules, ALampTakesOilFromTheBags) {
     EXPECT_EQ(anna.Count(u"LampOil"), 1u);
 }
 
+TEST_F(RealmRules, AChestStaysOpenForWhoeverComesBack) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    const auto isChest = [](const auto& entry) { return entry.second.gadget && entry.second.item; };
+    const Agent& chest = std::ranges::find_if(anna->zone->agents, isChest)->second;
+    WalkPlace(*anna->agent, chest.point + Coord2f{50, 0});
+    GadgetMsgEvent opens{.agentId = chest.id, .event = GADGET_EVENT_OPEN, .value = GADGET_PLAY_OPENING};
+    anna.Ask(CharAskUse{.agentId = chest.id});
+    EXPECT_TRUE(anna.HasHeard(opens));
+    anna->key = MakeKey();
+    anna.Return(anna->key);  // her connection has broken
+    opens.value = 0;         // it has happened already
+    EXPECT_TRUE(anna.HasHeard(opens));
+}
+
 TEST_F(RealmRules, DealsAreCheckedAndPaid) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     const u32& gold = anna.GetInventory().gold;
