@@ -14,7 +14,7 @@
 namespace {
 
 constexpr f32 EXIT_RADIUS = 260;
-constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266, TEXT_NO_DISTRICT = 1291;
+constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266, TEXT_OTHER_DISTRICT = 62363;
 
 // Or so near to a way out of the map.
 bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
@@ -80,11 +80,11 @@ bool IsInRealm(const Player& player, const MissionCmdTravelToMap& wish) {
 }
 
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
-    if (!IsInRealm(player, wish)) return Refuse(player, TEXT_NO_DISTRICT);
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
     if (isMission && IsToldTheWay(player, *map, !wish.fromGame)) return;
     if (wish.fromGame && !PartyIsLeader(player)) return AskWhetherSure(player, TEXT_LEAVE_PARTY);
+    if (wish.fromGame && !IsInRealm(player, wish)) return AskWhetherSure(player, TEXT_OTHER_DISTRICT);
     Ask(player, isMission ? map->nextMap : wish.mapId);
 }
 

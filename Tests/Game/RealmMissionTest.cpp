@@ -150,14 +150,15 @@ TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
 
 TEST_F(RealmMission, ThereIsOneDistrict) {
     CTestPlayer anna(m_realm, ANNA, 0);
-    const auto ask = [&](i32 territory, u32 district) {
-        anna.Ask(MissionCmdTravelToMap{
-            .mapId = QUAY, .territory = territory, .district = district, .language = 0, .fromGame = 0});
-    };
-    ask(TERRITORY_EUROPE, 0);
-    ask(TERRITORY_AMERICA, 2);
-    EXPECT_FALSE(anna->isLeaving);
-    ask(TERRITORY_AMERICA, 1);
+    MissionCmdTravelToMap wish{
+        .mapId = QUAY, .territory = TERRITORY_EUROPE, .district = 0, .language = 0, .fromGame = 1};
+    anna.Ask(wish);
+    wish.territory = TERRITORY_AMERICA;
+    wish.district = 2;
+    anna.Ask(wish);
+    EXPECT_FALSE(anna->isLeaving) << "she is asked whether she wants to go to that one";
+    wish.fromGame = 0;
+    anna.Ask(wish);
     EXPECT_TRUE(anna->isLeaving);
 }
 
