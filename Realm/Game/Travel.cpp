@@ -22,10 +22,11 @@ bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
            (map.beyondRadius && GetDistance(point, map.beyond) < map.beyondRadius + reach);
 }
 
-// Where a guest goes back to.
-u32 FindHome(const Player& guest) {
-    const MapInfo& map = guest.zone->map;
-    return guest.zone->hall ? guest.home : map.isOutpost ? map.id : map.nextMap;
+// The outpost that he is in, or comes back to.
+u32 FindHome(const Player& player) {
+    const MapInfo& map = player.zone->map;
+    if (player.zone->hall && player.home != MISSIONS) return player.home;
+    return map.isOutpost && !player.zone->hall ? map.id : map.nextMap;
 }
 
 std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
@@ -142,10 +143,7 @@ void TravelEnterMission(Player& player) {
 }
 
 void TravelBack(Player& player) {
-    const MapInfo& map = player.zone->map;
-    if (player.zone->hall && player.home != MISSIONS) return Ask(player, player.home);
-    const bool isAtHome = map.isOutpost && !player.zone->hall;
-    Ask(player, isAtHome ? map.id : map.nextMap);
+    Ask(player, FindHome(player));
 }
 
 std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to) {
