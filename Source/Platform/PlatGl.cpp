@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <string_view>
 #include <thread>
 
 #include "Platform/PlatWindow.h"
@@ -20,9 +21,7 @@ EGLint GetVisual(const PlatNativeWindow& native) {
     return static_cast<EGLint>(XVisualIDFromVisual(attributes.visual));
 }
 
-}  // namespace
-
-EGLDisplay PlatGlDisplay(PlatWindow* window) {
+EGLDisplay OpenDisplay(EGLenum platform) {
     // Mesa's software renderer reads two sizes of a texture only where the change from one to the other would show.
     setenv("GALLIVM_PERF", "brilinear", false);
     // It paints with a thread on each processor, and all wait for the one that shares its processor with this thread.
@@ -30,9 +29,29 @@ EGLDisplay PlatGlDisplay(PlatWindow* window) {
     if (const u32 processors = std::thread::hardware_concurrency(); processors >= MANY)
         setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), false);
     // A connection of its own to the X server: that of the windows closes with the last of them.
-    const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
     const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
     return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+}
+
+}  // namespace
+
+EGLDisplay PlatGlDisplay(PlatWindow* window) {
+    return OpenDisplay(PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA);
+}
+
+bool PlatGlIsSoftware() {
+    EGLDisplay display = OpenDisplay(EGL_PLATFORM_X11_KHR);
+    if (display == EGL_NO_DISPLAY) display = OpenDisplay(EGL_PLATFORM_SURFACELESS_MESA);
+    const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
+    eglBindAPI(EGL_OPENGL_ES_API);
+    const EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
+    if (context == EGL_NO_CONTEXT) return false;
+    const bool isCurrent = eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+    const char* const name = isCurrent ? reinterpret_cast<const char*>(glGetString(GL_RENDERER)) : nullptr;
+    const bool isSoftware = name && std::string_view(name).starts_with("llvmpipe");
+    eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    eglDestroyContext(display, context);
+    return isSoftware;
 }
 
 bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* config) {

@@ -10,6 +10,7 @@ struct PlatWindow;
 
 // Ready for use, until the program ends; EGL_NO_DISPLAY when the system gives none.
 EGLDisplay PlatGlDisplay(PlatWindow* window);
+bool PlatGlIsSoftware();  // Mesa's renderer for machines without a graphics card
 // A format with 8 bits a colour, 24 of depth and 8 of stencil that suits the window.
 bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* config);
 EGLSurface PlatGlCreateSurface(EGLDisplay display, EGLConfig config, PlatWindow* window);  // as large as the window

@@ -98,19 +98,7 @@ void CGlContext::BindArray(u32 name) {
     if (name != m_array) glBindVertexArray(m_array = name);
 }
 
-// A software renderer works out the corners of all triangles first, and paints on other threads once it is told to.
-// They needn't wait for the whole frame, but each start costs them time. The ground near by comes first: it has few
-// triangles and takes long to paint. Textures are painted in one go, because whoever reads one waits as long as the
-// driver remembers a part of it.
-void CGlContext::StartPainting() {
-    constexpr u32 FIRST = 12, DRAWS = 100;
-    if (++m_windowDraws % DRAWS == FIRST) Flush();
-}
-
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
-    if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
-    if (m_isSoftware && m_renderTarget == DDI_INVALID_ID) StartPainting();
-    m_isScenePending = true;
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;

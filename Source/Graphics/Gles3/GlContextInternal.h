@@ -5,7 +5,6 @@
 #include "Graphics/Ddi/DdiContextInternal.h"
 #include "Graphics/Gles3/GlslInternal.h"
 #include "Platform/PlatGl.h"
-#include "Platform/PlatPicture.h"
 
 // The OpenGL ES 3 device. All its files share this context; each holds the operations of one subject.
 
@@ -82,7 +81,7 @@ public:
     std::vector<Coord4f> m_sent;
 };
 
-class CGlContext final : public CDdiContext {
+class CGlContext : public CDdiContext {
 public:
     using CDdiContext::CDdiContext;
 
@@ -124,17 +123,18 @@ public:
         if (m_array == name) m_array = 0;
     }
 
+protected:
+    virtual bool MakeSurface();
+    virtual void DropSurface();
+    virtual void DropDevice();  // with everything that it holds; the next record that draws makes a new one
+    virtual f32 FindMaxAnisotropy() const;
+
+    u32 m_framebuffer = 0;  // of all textures that are drawn into
+
 private:
     EGLContext MakeContext() const;
-    bool MakeSurface();
-    void DropSurface();
-    void DropDevice();  // with everything that it holds; the next record that draws makes a new one
     void LoseDevice();
     void SetFirstStates();
-    void ShowFrame();
-    void StartPainting();
-    void Flush();
-    void FlushForDriver();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
     void KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow);
     void AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth);
@@ -147,7 +147,6 @@ private:
     EGLContext m_eglContext = EGL_NO_CONTEXT;
     EGLSurface m_surface = EGL_NO_SURFACE;
 
-    u32 m_framebuffer = 0;  // of all textures that are drawn into
     std::vector<std::weak_ptr<GlDepthTexture>> m_depthTextures;
     // The last one in use: what is drawn into the window afterwards is hidden by it, too.
     std::shared_ptr<GlDepthTexture> m_keptDepth;
@@ -160,13 +159,6 @@ private:
     CGlPass::States m_states = {};
     bool m_hasStencilMarks = false;  // something was written into the stencil buffer
     f32 m_maxAnisotropy = 1;
-    bool m_isSoftware = false;
-    u32 m_windowDraws = 0;      // since it was cleared
-    GLsync m_fences[256] = {};  // the last ones of a software renderer, which paints up to 64 scenes at once, in a ring
-    u32 m_fenceCount = 0;
-    bool m_isScenePending = false;     // something has been drawn since the last one
-    PlatPicture* m_picture = nullptr;  // that a software renderer's frames are shown with
-    bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 
     struct Sampler {
         DdiStates states;

@@ -1,10 +1,11 @@
-#include "Graphics/Gles3/GlContextInternal.h"
+#include "Graphics/Gles3/GlSoftwareInternal.h"
 
 // The entry of the OpenGL ES 3 back end. There is one adapter, and the screen keeps its mode.
 
 namespace {
 
 std::unique_ptr<CDdiContext> CreateContext(u32 deviceId, const GrDdiCallbacks& renderer) {
+    if (PlatGlIsSoftware()) return std::make_unique<CGlSoftwareContext>(deviceId, renderer);
     return std::make_unique<CGlContext>(deviceId, renderer);
 }
 

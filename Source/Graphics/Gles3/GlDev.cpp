@@ -1,9 +1,7 @@
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include "Base/Log.h"
-#include "Event/Event.h"
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Image/ImgFlip.h"
 #include "Image/ImgFormat.h"
@@ -72,14 +70,11 @@ bool CGlContext::MakeSurface() {
     constexpr GLenum BACK = GL_BACK;
     glDrawBuffers(1, &BACK);
     glReadBuffer(BACK);
-    if (m_isSoftware) m_picture = PlatPictureCreate(m_window->GetHandle(), m_backBufferDims);
     ApplyViewport();
     return true;
 }
 
 void CGlContext::DropSurface() {
-    PlatPictureDestroy(std::exchange(m_picture, nullptr));
-    m_isFrameWaiting = false;
     eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (m_surface != EGL_NO_SURFACE) eglDestroySurface(m_display, m_surface);
     m_surface = EGL_NO_SURFACE;
@@ -93,8 +88,6 @@ void CGlContext::DropDevice() {
     m_programs.clear();
     m_shaderNames.clear();
     m_samplers.clear();
-    for (GLsync& fence : m_fences)
-        glDeleteSync(std::exchange(fence, nullptr));
     m_textures.DestroyAll();
     m_buffers.DestroyAll();
     KeepDepth(nullptr, false);
@@ -124,20 +117,23 @@ void CGlContext::SetFirstStates() {
     // What vertices don't have.
     glVertexAttrib4f(GLSL_ATTRIBUTE_COLOR, 1, 1, 1, 1);
 
-    const char* const name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    m_isSoftware = name && std::string_view(name).starts_with("llvmpipe");
-    constexpr GLenum MAX_ANISOTROPY = 0x84FF;  // GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT
-    GLint count = 0;
-    // Mesa's software renderer offers that filter, but takes minutes for one picture of the valley with it.
-    if (!m_isSoftware) glGetIntegerv(GL_NUM_EXTENSIONS, &count);
-    for (GLint i = 0; i < count; ++i)
-        if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
-            glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
+    m_maxAnisotropy = FindMaxAnisotropy();
     m_settings.anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
     WriteMetric(GR_METRIC_CAPS, m_caps);
     WriteMetric(GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY);
     for (const u32 family : {GR_METRIC_VENDOR_FAMILY, GR_METRIC_VENDOR_FAMILY2})
         WriteMetric(family, 1);  // a middling card, as the first start takes it
+}
+
+f32 CGlContext::FindMaxAnisotropy() const {
+    constexpr GLenum MAX_ANISOTROPY = 0x84FF;  // GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT
+    f32 most = 1;
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; ++i)
+        if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
+            glGetFloatv(MAX_ANISOTROPY, &most);
+    return most;
 }
 
 // ---- Settings ----
@@ -168,8 +164,6 @@ u32 CGlContext::ExecuteOther(const GrCommand& command) {
 // ---- Frames ----
 
 void CGlContext::Clear(u32 flags, GrColor color) {
-    if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
-    m_isScenePending = true;
     m_draw.AllowWrites();
     if (flags & GR_CLEAR_COLOR)
         glClearColor((color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f,
@@ -186,57 +180,15 @@ void CGlContext::Clear(u32 flags, GrColor color) {
     glClear((flags & GR_CLEAR_COLOR ? GL_COLOR_BUFFER_BIT : 0) | (flags & GR_CLEAR_DEPTH ? GL_DEPTH_BUFFER_BIT : 0) |
             (clearsStencil ? GL_STENCIL_BUFFER_BIT : 0));
     if (!isWhole) glDisable(GL_SCISSOR_TEST);
-    m_windowDraws = 0;
-}
-
-// Mesa's software renderer frees a fence as soon as its last thread has passed it, though that thread may still hold
-// the fence's lock, and then unlocks what is another's memory. It frees none that somebody keeps.
-void CGlContext::Flush() {
-    if (!m_isSoftware) return glFlush();
-    if (!std::exchange(m_isScenePending, false)) return;
-    GLsync& fence = m_fences[m_fenceCount++ % std::size(m_fences)];
-    glDeleteSync(fence);
-    fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-}
-
-// Before another target is drawn into, or a texture read or written that it may still need, a software renderer would
-// begin to paint by itself, with a fence that nobody keeps.
-void CGlContext::FlushForDriver() {
-    if (m_isSoftware) Flush();
-}
-
-// Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
-// texture with depth. If that texture were drawn while this frame is still painted, whoever reads it would wait, too.
-void CGlContext::ShowFrame() {
-    m_isFrameWaiting = false;
-    u8* const pixels = m_window ? PlatPictureLock(m_picture) : nullptr;
-    if (!pixels) return;
-    constexpr GLenum BGRA = 0x80E1, FROM_TOP = 0x93A4;  // GL_BGRA_EXT, GL_PACK_REVERSE_ROW_ORDER_ANGLE
-    const bool isInTexture = m_renderTarget != DDI_INVALID_ID;
-    if (isInTexture) glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
-    glPixelStorei(FROM_TOP, GL_TRUE);
-    glReadPixels(0, 0, static_cast<GLsizei>(m_backBufferDims.x), static_cast<GLsizei>(m_backBufferDims.y), BGRA,
-                 GL_UNSIGNED_BYTE, pixels);
-    glPixelStorei(FROM_TOP, GL_FALSE);
-    if (isInTexture) glBindFramebuffer(GL_READ_FRAMEBUFFER, m_framebuffer);
-    PlatPictureShow(m_picture);
 }
 
 void CGlContext::Present(bool skip) {
-    if (skip) return;
-    if (m_picture) {
-        Flush();
-        m_isFrameWaiting = true;
-        if (!EventIsFrameLate()) ShowFrame();  // else painting ends while the next frame is being prepared
-        return;
-    }
-    if (!eglSwapBuffers(m_display, m_surface)) LoseDevice();
+    if (!skip && !eglSwapBuffers(m_display, m_surface)) LoseDevice();
 }
 
 u32 CGlContext::ReadBack(const DdiCmdReadBack& command) {
     const Coord2u dims = GetTargetDims();
     if (!dims.x || !dims.y) return DDI_RESULT_OK;
-    FlushForDriver();
     const u32 pitch = dims.x * sizeof(GrColor);
     u8* pixels = GetScratch(DDI_BUFFER_VERTICES, pitch * dims.y);
     glReadPixels(0, 0, static_cast<GLsizei>(dims.x), static_cast<GLsizei>(dims.y), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
@@ -283,9 +235,7 @@ void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 dept
 
 // Without a depth of their own the targets of one size share one.
 u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
-    if (target || m_renderTarget != DDI_INVALID_ID) FlushForDriver();
     if (target) {
-        if (m_isFrameWaiting && hasDepth) ShowFrame();
         GlTexture& texture = static_cast<GlTexture&>(*target);
         if (depth) {
             AttachTarget(GL_FRAMEBUFFER, texture, static_cast<const GlTexture*>(depth)->name);
@@ -302,19 +252,15 @@ u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, boo
     KeepDepth(m_keptDepth, true);
     if (hadDepth && m_shadingFlags) {  // which takes the place of the window's own
         m_draw.AllowWrites();
-        m_isScenePending = true;
         glClear(GL_DEPTH_BUFFER_BIT);
     }
     return DDI_RESULT_OK;
 }
 
 u32 CGlContext::CopyBackBuffer(const DdiTexture& target) {
-    FlushForDriver();
     AttachTarget(GL_DRAW_FRAMEBUFFER, static_cast<const GlTexture&>(target), 0);
     const GLint width = static_cast<GLint>(target.dims.x), height = static_cast<GLint>(target.dims.y);
     glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    m_isScenePending = true;
-    FlushForDriver();
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     return DDI_RESULT_OK;
 }

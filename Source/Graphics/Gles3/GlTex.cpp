@@ -51,7 +51,6 @@ void CGlContext::BindTexture(u32 unit, u32 target, u32 name) {
 }
 
 void CGlContext::SetTexture(u32 unit, DdiTexture* texture) {
-    if (texture && texture->IsRenderTarget()) FlushForDriver();
     if (texture)
         BindTexture(unit, GetTarget(*texture), static_cast<const GlTexture*>(texture)->name);
     else
@@ -123,7 +122,6 @@ void CGlContext::UpdateTexture(DdiTexture& texture, const Rect4i& rect) {
     }
     m_renderer.DdiTextureBltRect(texture.id, levels, texture.format, pitches, texture.dims, rect, texture.levels);
 
-    FlushForDriver();
     const Format& format = GetFormat(texture.format);
     BindTexture(GL_UNIT_UPLOAD, GL_TEXTURE_2D, glTexture.name);
     Coord2u dims = texture.dims;
