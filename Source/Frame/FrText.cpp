@@ -109,7 +109,7 @@ const char16_t* FrameTextBreakLines(const Font& font, const char16_t* text, u32 
     return text;
 }
 
-// A text that goes on behind its last line ends in dots.
+// A text that goes on behind its last line ends in dots, unless somebody lays it out himself, with parameters.
 void Shorten(const Font& font, const char16_t* end, f32 width, Line* line) {
     constexpr std::u16string_view DOTS = u"...";
     static std::u16string s_text;

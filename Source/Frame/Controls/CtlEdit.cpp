@@ -509,7 +509,8 @@ void CCtlEdit::Draw(const FrameMsgDraw& draw) {
         // Without the characters that are out of view to the left: there may be thousands.
         const u32 hidden = std::min(FitWidth(text, -m_scroll), static_cast<u32>(text.size()) - 1);
         const f32 left = GetWidth(text.substr(0, hidden + 1)) - GetWidth(text.substr(hidden, 1));
-        AddText(text.substr(hidden), {m_scroll + left, 0, width, height},
+        // To the right a letter of which only a part has room is cut off.
+        AddText(text.substr(hidden), {m_scroll + left, 0, width + FrameGetTextHeight(m_frameId), height},
                 FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER);
     }
     const u32 length = static_cast<u32>(text.size());
@@ -525,8 +526,9 @@ void CCtlEdit::Draw(const FrameMsgDraw& draw) {
 }
 
 void CCtlEdit::AddText(std::u16string_view text, const Rect4f& rect, u32 layoutFlags) {
-    FrameSendTextMsg(m_frameId, CTL_EDIT_MSG_ADD_TEXT, text.data(), static_cast<u32>(text.size()), rect, layoutFlags,
-                     0);
+    FrameTextParams params;  // so that no dots stand for the letters behind the field's end
+    FrameSendTextMsg(m_frameId, CTL_EDIT_MSG_ADD_TEXT, text.data(), static_cast<u32>(text.size()), rect, layoutFlags, 0,
+                     0, &params);
 }
 
 void CCtlEdit::DrawSelection(const FrameMsgDraw& draw, const Indices& indices, std::span<const CtlEditLine> lines) {
