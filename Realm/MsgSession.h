@@ -17,6 +17,7 @@ public:
         MsgCheckRecord<Record>();
         MsgEncode(&m_out, Record::FIELDS, &record, sizeof record);
     }
+    void SayEncoded(std::span<const u8> messages) { m_out.Append(messages); }
     void End() { m_isOver = true; }  // after what has been said
     // Does that when the job is done, and hears nothing until then.
     void Await(std::shared_ptr<const CJob> job, std::function<void()> then);

@@ -17,8 +17,10 @@
 //   what one can say to them                  Talk.h
 //   things in the land that can be used       Gadgets.h
 //   what it remembers for a while             State.h
+//   what players have to know while it holds  Facts.h
 //   what it keeps with an account             Realm/Notes.h
 
+class CFacts;
 class CRealm;
 class CZone;
 struct Agent;
@@ -32,6 +34,7 @@ struct GameHooks {
     void (*pass)(CZone& zone, f32 seconds) = nullptr;     // its time goes on, in small steps
     void (*arrive)(Player& player) = nullptr;             // he stands in it, and knows who is in his party
     void (*fall)(Agent& agent, Agent& slayer) = nullptr;  // it has just died
+    void (*hold)(CFacts& facts) = nullptr;                // lists what a player has to know now
 };
 struct CGameModule {
     CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks = {});

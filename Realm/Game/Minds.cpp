@@ -5,6 +5,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Explore.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Loot.h"
 #include "Realm/Game/Quests.h"
@@ -245,6 +246,7 @@ void MindsStep(CZone& zone, f32 seconds) {
     for (const u32 id : ids)
         if (Agent* const agent = zone.Find(id)) Step(*agent, seconds);
     GameCall(&GameHooks::pass, zone, seconds);
+    FactsTell(zone);
 }
 
 Agent MindsMakeAgent(const Person& person, Coord2f point) {

@@ -1,3 +1,4 @@
+#include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Talk.h"
@@ -27,6 +28,21 @@ const CTalkAnswer s_answer({.label = TEXT_HOW_MANY,
                             .choose = [](Player& player, const Person&) { ++s_tally[player].dead; },
                             .isOffered = [](const Player& player,
                                             const Person&) { return player.zone->map.id == QUAY; }});
+
+struct Count {
+    u32 value = 0, told = 0;
+    u32 ofAgent = 0;
+};
+const TState<Count> s_count;  // of zones
+const CGameModule s_counter({}, {.hold = [](CFacts& facts) {
+                                Count& count = s_count[facts.zone];
+                                if (count.value)
+                                    facts.Say(PartyMsgLock{.count = count.value}, PartyMsgLock{.count = 0},
+                                              PartyMsgLock{.count = count.told});
+                                if (count.ofAgent)
+                                    facts.SayOf(CharMsgCounter{.agentId = count.ofAgent, .counter = count.value},
+                                                {.agentId = count.ofAgent});
+                            }});
 
 CharAskChoice Answer(u32 label) {
     return {.choice = 32 << 24 | label};
@@ -76,4 +92,44 @@ TEST(RealmModule, HearsWhatHappensAndKeepsItsNotes) {
     EXPECT_EQ(s_dead.GetAll(anna->account->notes), (std::vector<u32>{2, anna->agent->id}));
     EXPECT_EQ(s_dead.Get(anna->sheet.notes), 2u);
     RemoveAccounts(path);
+}
+
+TEST(RealmModule, SaysWhatHoldsToEverybodyUntilItEnds) {
+    CRealm realm;
+    LoadSampleWorld(realm);
+    CTestPlayer anna(realm, ANNA, QUAY);
+    Count& count = s_count[*anna->zone];
+    const auto hears = [](CTestPlayer& player, u32 number) {
+        const bool isTold = player.HasHeard(PartyMsgLock{.count = number});
+        player.Forget();
+        return isTold;
+    };
+    anna.Pass(1);
+    EXPECT_FALSE(hears(anna, 0));
+    count = {.value = 1, .told = 7};
+    EXPECT_TRUE(hears(anna, 7));
+    count.told = 6;
+    anna.Pass(1);
+    EXPECT_FALSE(hears(anna, 6)) << "it has changed by itself";
+
+    CTestPlayer cleo(realm, u"Cleo Reed", QUAY);
+    EXPECT_TRUE(hears(cleo, 6));
+    EXPECT_FALSE(hears(anna, 6));
+    realm.players.Find(*cleo->account)->key = MakeKey();  // her connection breaks
+    cleo.FollowTravel();
+    EXPECT_TRUE(hears(cleo, 6));
+    count.value = 2;
+    EXPECT_TRUE(hears(anna, 6) && hears(cleo, 6));
+
+    for (const bool isThere : {true, false}) {
+        Agent& ferrywoman = anna.Find(u"Ferrywoman");
+        count.ofAgent = ferrywoman.id;
+        EXPECT_TRUE(anna.HasHeard(CharMsgCounter{.agentId = count.ofAgent, .counter = 2}));
+        anna.Forget();
+        if (!isThere) anna->zone->Remove(ferrywoman);
+        const u32 agentId = std::exchange(count.ofAgent, 0);
+        EXPECT_EQ(anna.HasHeard(CharMsgCounter{.agentId = agentId}), isThere);
+    }
+    count = {};
+    EXPECT_TRUE(hears(anna, 0) && hears(cleo, 0));
 }

@@ -7,6 +7,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Platform/PlatBase.h"
 #include "Realm/Auth/AuthSession.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -29,6 +30,10 @@ inline void RemoveAccounts(const std::string& path) {
 // One end of a connection, the other one is the realm's session.
 class CTestConnection {
 public:
+    CTestConnection() = default;
+    CTestConnection(CTestConnection&&) = default;
+    virtual ~CTestConnection() = default;
+
     // False: the realm has cut it.
     bool AskBytes(std::span<const u8> plain) {
         TArray<u8> wire;
@@ -57,6 +62,7 @@ public:
     }
 
 protected:
+    virtual void AwaitNews() {}  // that comes without having been asked for
     bool IsSealed() const { return m_cipher != nullptr; }
     template <class Hello>
     void Connect(CRealm& realm, u8 protocol, const Hello& hello) {
@@ -79,6 +85,7 @@ protected:
 
 private:
     void Listen() {
+        AwaitNews();
         TArray<u8> wire;
         m_session->Send(&wire);
         EXPECT_EQ(m_cipher->Decipher(&m_heard, wire.Span()), wire.Count());
@@ -140,6 +147,9 @@ public:
     u32 Count(std::u16string_view key) { return GetInventory().Count(*m_realm.world.FindItem(key)); }
 
 private:
+    void AwaitNews() override {
+        if (IsPlaying() && (*this)->zone) FactsTell(*(*this)->zone);
+    }
     void Connect(GameKey key) {
         CTestConnection::Connect(m_realm, CONNECT_GAME,
                                  MsgHello{.programId = 0, .build = 0, .wireHash = m_realm.wireHash, .key = key});

@@ -1,0 +1,65 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// What holds at this moment, as far as clients have to know it: who calls which target, that the water sinks, that
+// somebody may move on. A module lists it in its hook `hold`, each fact with the message that ends it:
+//
+//   static void Hold(CFacts& facts) {
+//       const Mine& mine = s_mines[facts.zone];
+//       if (mine.isOpen) facts.Say(MissionMsgGate{.gate = 1, .isOpen = 1}, MissionMsgGate{.gate = 1});
+//   }
+//   static const CGameModule s_module({GameReceive<OnOpen>()}, {.hold = Hold});
+//
+// The hook runs after each step of a zone, for everybody who stands in it or watches it. He is told what is new to him
+// or has changed, and the end of what isn't listed any more. Who has just come, comes back or begins to watch knows
+// nothing, and so hears it all. OnOpen therefore only changes the state, and the message is said nowhere else.
+//
+// Facts with the same ending are one: there is at most one of them at a time.
+
+class CFacts {
+public:
+    CFacts(const Player& listener, const CZone& his) : player(listener), zone(his) {}
+
+    // True: he is told, since it is new or has changed.
+    template <class Record, class Ending>
+    bool Say(const Record& fact, const Ending& ending) {
+        return Add(fact, ending, fact, 0);
+    }
+    // The same for what changes by itself, such as the time left: only a change of `fact` counts, which needn't make
+    // sense to a client, and he is told `news`.
+    template <class Record, class Ending>
+    bool Say(const Record& fact, const Ending& ending, const Record& news) {
+        return Add(fact, ending, news, 0);
+    }
+    // About an agent, which takes the fact along when it goes; `plain` is how it else is.
+    template <class Record>
+    bool SayOf(const Record& fact, const Record& plain) {
+        return Add(fact, plain, fact, plain.agentId);
+    }
+    void Finish();  // says what has ended, and then what is new
+
+    const Player& player;
+    const CZone& zone;
+
+private:
+    template <class Record, class Ending>
+    bool Add(const Record& fact, const Ending& ending, const Record& news, u32 agentId) {
+        m_fact.Truncate(0);
+        m_ending.Truncate(0);
+        Encode(&m_fact, fact);
+        Encode(&m_ending, ending);
+        const bool isNew = List(agentId);
+        if (isNew) Encode(&m_news, news);
+        return isNew;
+    }
+    template <class Record>
+    static void Encode(TArray<u8>* wire, const Record& record) {
+        MsgCheckRecord<Record>();
+        MsgEncode(wire, Record::FIELDS, &record, sizeof record);
+    }
+    bool List(u32 agentId);
+
+    TArray<u8> m_fact, m_ending, m_news;
+};
+
+void FactsTell(const CZone& zone);
