@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Missions.h"
@@ -16,7 +17,6 @@ const TState<ItemPtr> s_held;                       // of characters
 const TState<std::optional<Coord2f>> s_servedFlag;  // of heroes: where they have taken something already
 
 void ShowHeld(Agent& carrier) {
-    const Item* const bundle = BundleGetHeld(carrier);
     if (carrier.player) ItemsSettle(*carrier.player);
     for (u32 hand = 0; !carrier.player && hand <= ITEM_EQUIP_SECONDARY_HAND; ++hand) {
         const Item* const held = ItemGetShown(carrier, hand);
@@ -25,8 +25,6 @@ void ShowHeld(Agent& carrier) {
             other->session->Say(CharMsgEquip{.agentId = carrier.id, .slot = hand, .itemId = held ? held->id : 0});
         }
     }
-    carrier.zone->Say(CharMsgBundle{.agentId = carrier.id, .itemId = bundle ? bundle->id : 0});
-    MissionTellCounters(carrier);
 }
 
 // ---- Heroes ----
@@ -63,16 +61,14 @@ void OnHeroDrop(Player& player, const CharAskHeroDropBundle& wish) {
     if (Agent* const hero = CompanionFindHero(player, wish.agentId)) BundleDrop(*hero);
 }
 
-void Arrive(Player& player) {
-    for (const auto& [id, agent] : player.zone->agents)
-        if (const Item* const bundle = BundleGetHeld(agent)) {
-            player.session->Say(CharMsgBundle{.agentId = id, .itemId = bundle->id});
-            MissionTellCounters(agent);
-        }
+void Hold(CFacts& facts) {
+    for (const auto& [id, agent] : facts.zone.agents)
+        if (const Item* const bundle = BundleGetHeld(agent))
+            facts.SayOf(CharMsgBundle{.agentId = id, .itemId = bundle->id}, {.agentId = id});
 }
 
 const CGameModule s_module({GameReceive<OnDrop>(), GameReceive<OnHeroDrop>()},
-                           {.pass = Pass, .arrive = Arrive, .fall = [](Agent& agent, Agent&) { BundleDrop(agent); }});
+                           {.pass = Pass, .fall = [](Agent& agent, Agent&) { BundleDrop(agent); }, .hold = Hold});
 
 }  // namespace
 
@@ -113,9 +109,7 @@ bool BundleUse(Agent& agent, std::u16string_view kind) {
     for (Agent* const carrier : FightFindNear(agent, BESIDE_HIM, false)) {
         ItemPtr& bundle = s_held[*carrier];
         if (!bundle || bundle->kind.key != kind) continue;
-        if (--bundle->quantity) {
-            MissionTellCounters(*carrier);
-        } else {
+        if (!--bundle->quantity) {
             bundle.reset();
             ShowHeld(*carrier);
         }

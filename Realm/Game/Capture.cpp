@@ -2,12 +2,17 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Facts.h"
 
 // Skills that are learned from the fallen, one for each victory: `Captures` in People.txt lists what somebody can do.
 
 namespace {
 
-const TState<std::vector<u32>> s_offers;  // of players
+const TState<CharMsgSkillCapture> s_offers;  // of players
+
+std::span<const u32> GetSkills(const CharMsgSkillCapture& offer) {
+    return {offer.skills, offer.skillCount};
+}
 
 // Whoever takes part in the fight or watches it, and the fallen; all, when they leave it to their companions.
 std::vector<Player*> FindVictors(const Agent& fallen) {
@@ -30,25 +35,28 @@ void Fall(Agent& fallen, Agent&) {
         CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.id}};
         for (u32 i = 0; const u32 skill = fallen.person->section->Number(u"Captures", 0, i); ++i)
             if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
-        s_offers[*player].assign(offer.skills, offer.skills + offer.skillCount);
-        const std::span skills(offer.skills, offer.skillCount);
-        if (std::ranges::any_of(skills, [&](u32 skill) { return BuildCanLearn(*player, skill); }))
-            player->session->Say(offer);
+        s_offers[*player] = offer;
     }
 }
 
 void OnCapture(Player& player, const CharAskCapture& wish) {
-    const std::vector<u32> offer = std::exchange(s_offers[player], {});
-    if (!std::ranges::count(offer, wish.skill) || !BuildCanLearn(player, wish.skill))
+    const CharMsgSkillCapture offer = std::exchange(s_offers[player], {});
+    if (!std::ranges::count(GetSkills(offer), wish.skill) || !BuildCanLearn(player, wish.skill))
         return Refuse(player, TEXT_CANNOT_LEARN);
     BuildLearn(player, wish.skill);
     BuildOfferPlace(player, wish.skill);
 }
 
 void OnCancel(Player& player, const CharAskCaptureCancel&) {
-    s_offers[player].clear();
+    s_offers[player] = {};
 }
 
-const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall});
+void Hold(CFacts& facts) {
+    const CharMsgSkillCapture& offer = s_offers[facts.player];
+    if (std::ranges::any_of(GetSkills(offer), [&](u32 skill) { return BuildCanLearn(facts.player, skill); }))
+        facts.Say(offer, CharMsgSkillCapture{});
+}
+
+const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall, .hold = Hold});
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Mercenaries.h"
@@ -157,24 +158,17 @@ Agent* FindCommanded(Player& player, u32 agentId) {
     return nullptr;
 }
 
-void TellOrder(const Agent& agent) {
-    agent.leader->session->Say(
-        CharMsgOrder{.agentId = agent.id, .aiMode = agent.aiMode, .lockedTarget = agent.lockedTarget});
-}
-
 void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
     Agent* const agent = FindCommanded(player, wish.agentId);
     if (!agent) return;
     agent->aiMode = wish.mode;
     SetMode(player, *agent->person, wish.mode);
-    TellOrder(*agent);
 }
 
 void OnTarget(Player& player, const CharAskHeroTarget& wish) {
     Agent* const agent = FindCommanded(player, wish.agentId);
     if (!agent) return;
-    agent->lockedTarget = player.zone->Find(wish.targetAgent) ? wish.targetAgent : 0;
-    TellOrder(*agent);
+    agent->lockedTarget = wish.targetAgent;
 }
 
 // A flag that isn't in the map is taken away.
@@ -198,8 +192,21 @@ const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire, [](const Player& play
                               return person.role == u"Henchman" && !IsTaken(player, person);
                           }});
 
+void Hold(CFacts& facts) {
+    const CZone& zone = facts.zone;
+    for (const Companion& companion : facts.player.companions) {
+        const Agent& agent = zone.agents.at(companion.agentId);
+        if (!companion.person->hero && !PetObeys(facts.player, agent.id)) continue;
+        facts.SayOf(CharMsgOrder{.agentId = agent.id,
+                                 .aiMode = agent.aiMode,
+                                 .lockedTarget = zone.IsAlive(agent.lockedTarget) ? agent.lockedTarget : 0},
+                    {.agentId = agent.id});
+    }
+}
+
 const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
-                            GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()});
+                            GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()},
+                           {.hold = Hold});
 
 }  // namespace
 

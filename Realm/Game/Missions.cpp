@@ -8,6 +8,7 @@
 #include "Net/NetConst.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -94,7 +95,6 @@ void SetHeart(Agent& agent, i32 change) {
         agent.vitals[vital].most *= static_cast<f32>(agent.heart) / static_cast<f32>(before);
         FightTellVital(agent, vital);
     }
-    MissionTellCounters(agent);
 }
 
 void TellReturn(const Player& player) {
@@ -112,8 +112,6 @@ void Arrive(Player& player) {
     const CZone& zone = *player.zone;
     if (!MissionFind(zone) || !*MissionFind(zone)->Text(u"Medals")) return;
     Mission& mission = s_missions[zone];
-    for (const Player* const member : zone.GetPlayers())
-        MissionTellCounters(*member->agent);
     if (mission.returnAt) return TellReturn(player);
     if (!mission.begun) mission.begun = zone.now;
     MissionMsgClock clock{.ms = static_cast<u32>((zone.now - mission.begun) * 1000),
@@ -140,7 +138,6 @@ void Pass(CZone& zone, f32) {
     if (!mission.returnAt) return;
     if (zone.now >= mission.returnAt - STAY_SECONDS + CELEBRATION_SECONDS && !mission.isOnwardOffered) {
         mission.isOnwardOffered = true;
-        zone.Say(PartyMsgRedirect{.isOffered = 1});
         const MapInfo* const onward = FindOnward(zone);
         for (const Player* const player : zone.GetPlayers())
             if (onward)
@@ -162,9 +159,21 @@ void OnMoveOn(Player& player, const PartyCmdAcceptRedirect&) {
     TravelTo(player, *onward, onward->start);
 }
 
+void Hold(CFacts& facts) {
+    constexpr u32 FULL_HEART = 100;
+    if (s_missions[facts.zone].isOnwardOffered)
+        facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
+    for (const auto& [id, agent] : facts.zone.agents) {
+        const Item* const bundle = BundleGetHeld(agent);
+        if (bundle || agent.heart != FULL_HEART)
+            facts.SayOf(CharMsgCounter{.agentId = id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart},
+                        {.agentId = id, .percent = FULL_HEART});
+    }
+}
+
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnEnterAt>(), GameReceive<OnCancelEnter>(),
                             GameReceive<OnMoveOn>()},
-                           {.pass = Pass, .arrive = Arrive, .fall = Fall});
+                           {.pass = Pass, .arrive = Arrive, .fall = Fall, .hold = Hold});
 
 }  // namespace
 
@@ -230,12 +239,6 @@ void MissionTellAchieved(const Player& player) {
     for (const MapInfo& map : GetWorld(player).maps)
         set(bits.unlocked, map.id);
     player.session->Say(bits);
-}
-
-void MissionTellCounters(const Agent& agent) {
-    const Item* const bundle = BundleGetHeld(agent);
-    agent.zone->Say(
-        CharMsgCounter{.agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart});
 }
 
 void MissionComplete(CZone& zone) {

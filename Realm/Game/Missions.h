@@ -15,8 +15,7 @@ void MissionTellSettingOut(const Player& player);                  // whether an
 
 // Those whom the party has chosen to meet come to their places.
 void MissionCallFoes(const Player& player);
-void MissionTellCounters(const Agent& agent);  // what is left in the bundle that it carries, and its heart
-void MissionComplete(CZone& zone);             // rewards for all, and a medal by the time that it took
+void MissionComplete(CZone& zone);  // rewards for all, and a medal by the time that it took
 
 // What a character has achieved on each map. Each is a medal from 1 to 3; a land is cleared or not.
 enum EAchievement : u32 { ACHIEVED_HARD = 0, ACHIEVED_NORMAL = 2, ACHIEVED_CLEARED = 4 };  // first bit

@@ -23,6 +23,11 @@ Agent* CZone::Find(u32 agentId) {
     return found == agents.end() ? nullptr : &found->second;
 }
 
+bool CZone::IsAlive(u32 agentId) const {
+    const auto found = agents.find(agentId);
+    return found != agents.end() && found->second.IsAlive();
+}
+
 Agent& CZone::Add(Agent agent) {
     do
         m_lastAgentId = m_lastAgentId % AGENT_ID_MAX + 1;

@@ -126,8 +126,9 @@ public:
     CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall = 0, u32 zoneMode = 0);
 
     Agent* Find(u32 agentId);
-    Agent& Add(Agent agent);    // gives it its id, and shows it to everybody
-    void Remove(Agent& agent);  // it is gone from this call on
+    bool IsAlive(u32 agentId) const;  // and there
+    Agent& Add(Agent agent);          // gives it its id, and shows it to everybody
+    void Remove(Agent& agent);        // it is gone from this call on
     void Show(CGameSession& session, const Agent& agent) const;
     std::vector<Player*> GetPlayers() const;   // who stand in it
     std::vector<Player*> GetAudience() const;  // and those who only watch
