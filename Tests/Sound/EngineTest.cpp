@@ -12,12 +12,6 @@ static bool IsLoaded() {
     return SndGetStat(SND_STAT_CACHE_BYTES);
 }
 
-static std::vector<u8> ToProfile(const std::u16string& text) {
-    const std::u16string marked = u'\uFEFF' + text;
-    const u8* bytes = reinterpret_cast<const u8*>(marked.data());
-    return {bytes, bytes + marked.size() * 2};
-}
-
 // Each frame of the tone at ten times its bit rate: a file that is long enough to be streamed.
 static std::vector<u8> MakeLongFile(u32 frames) {
     constexpr u32 FRAME = 104, BIG_FRAME = 1044;
@@ -255,21 +249,23 @@ TEST(SoundEngine, FollowsTheLoudnessOfAVoice) {
     HandleClose(voice);
 }
 
-// A hall goes on sounding when its sound has ended.
+// A hall goes on sounding when its sound has ended, also a distant one.
 TEST(SoundEngine, EchoesInTheEnvironmentThatAScriptChose) {
     CSoundStage stage;
     const std::u16string path = stage.Write("Tone", MakeLoop());
-    const auto getEcho = [&] {
-        const HSound sound = SndPlayAt(path.c_str(), 1, {0, 100, 0}, 1000);
+    const auto getEcho = [&](f32 distance) {
+        const HSound sound = SndPlayAt(path.c_str(), 1, {0, distance, 0}, 1000);
         EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.001f; }));
         EXPECT_TRUE(stage.WaitFor([&] { return CSoundStage::Play(20), !SndIsPlaying(sound); }));
         HandleClose(sound);
         return stage.Play(200).left;
     };
-    SndLoadCategories(stage.Write("Categories", ToProfile(u"[default]\nMaxSounds = 9\nEffects = 0\n")));
-    const f32 echo = getEcho();
-    SndLoadCategories(stage.Write("Dry", ToProfile(u"[default]\nMaxSounds = 9\nEffects = -10000\n")));
-    EXPECT_GT(echo, 10 * getEcho());
+    for (const f32 distance : {100.0f, 3000.0f}) {
+        SndLoadCategories(stage.Write("Categories", ToProfile(u"[default]\nMaxSounds = 9\nEffects = 0\n")));
+        const f32 echo = getEcho(distance);
+        SndLoadCategories(stage.Write("Dry", ToProfile(u"[default]\nMaxSounds = 9\nEffects = -10000\n")));
+        EXPECT_GT(echo, 10 * getEcho(distance)) << distance;
+    }
 }
 
 TEST(SoundEngine, MufflesWhatStandsBehindAWall) {

@@ -16,6 +16,12 @@
 #include "Sound/SndMain.h"
 #include "SoundFile.h"
 
+inline std::vector<u8> ToProfile(const std::u16string& text) {
+    const std::u16string marked = u'\uFEFF' + text;
+    const u8* bytes = reinterpret_cast<const u8*>(marked.data());
+    return {bytes, bytes + marked.size() * 2};
+}
+
 // The sound engine with a clock of the test's own. What it plays is rendered, not heard.
 //
 //   CSoundStage stage;

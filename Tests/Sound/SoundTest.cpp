@@ -42,6 +42,7 @@ TEST(Sound, PlaysAtTheVolumesOfSoundTypeAndAll) {
 
 TEST(Sound, FallsOffWithDistanceAndComesFromItsSide) {
     CSoundStage stage;
+    SndLoadCategories(stage.Write("Dry", ToProfile(u"[default]\nMaxSounds = 9\nEffects = -10000\n")));  // no echo
     constexpr f32 RANGE = 1000;
     const char16_t* path = stage.Write("Tone", MakeLoop());
     const HSound tone = SndPlayAt(path, SND_FLAG_LOOPING | SND_FLAG_MOVING | 1, {0, RANGE * 0.3f, 0}, RANGE);

@@ -9,6 +9,7 @@
 #include "Sound/SndUtilityInternal.h"
 
 constexpr f32 METERS_PER_UNIT = 0.0254f;
+constexpr f32 SPEED_OF_SOUND = 343.3f / METERS_PER_UNIT;  // by the time on its way the library weakens a sound's echo
 constexpr f32 HF_REFERENCE = 5000, LF_REFERENCE = 250;
 
 static struct {
@@ -53,6 +54,7 @@ bool COpenALReverb::Bind(ALCdevice* device) {
     s_al.filteri(m_filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
     s_al.genSlots(1, &m_slot);
     alListenerf(AL_METERS_PER_UNIT, METERS_PER_UNIT);
+    alSpeedOfSound(SPEED_OF_SOUND);
     if (alGetError() == AL_NO_ERROR) return true;
     Release();
     LogMsg(LOG_DEBUG, "OpenAL: EFX not supported on this device");
