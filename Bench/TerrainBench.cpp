@@ -1,5 +1,9 @@
 #include <benchmark/benchmark.h>
+#if __has_include(<embree4/rtcore.h>)
+#include <embree4/rtcore.h>
+#else
 #include <embree3/rtcore.h>
+#endif
 
 #include <algorithm>
 #include <array>
@@ -97,9 +101,13 @@ public:
         const auto& [from, along] = ray;
         hit.ray = {from.x, from.y, from.z, 0, along.x, along.y, along.z, 0, distance, ~0u, 0, 0};
         hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+#if RTC_VERSION_MAJOR >= 4
+        rtcIntersect1(m_scene, &hit);
+#else
         RTCIntersectContext context;
         rtcInitIntersectContext(&context);
         rtcIntersect1(m_scene, &context, &hit);
+#endif
         return hit.ray.tfar;
     }
 

@@ -1,6 +1,7 @@
 #include "Frame/Controls/CtlImeCand.h"
 
 #include <algorithm>
+#include <string>
 
 #include "Event/OsInput.h"
 #include "Frame/Controls/CtlBtn.h"
