@@ -51,6 +51,28 @@ void Move(Player& player, const Place& from, u32 quantity, u32 bagId, u32 cell) 
     ItemsSettle(player);
 }
 
+// ---- The bags themselves ----
+
+Bag* FindBag(Player& player, u32 itemId) {  // null: it is none of those that he carries
+    const std::span bags(player.sheet.inventory.bags, ITEM_CARRIED_BAGS);
+    const auto bag = std::ranges::find_if(bags, [=](const Bag& own) { return own.item && own.item->id == itemId; });
+    return bag == bags.end() ? nullptr : &*bag;
+}
+
+bool CanLeave(const Player& player, const Bag& bag) {  // or a refusal says why not
+    const bool isEmpty = std::ranges::none_of(bag.cells, [](const ItemPtr& item) { return !!item; });
+    const bool isFirst = &bag == player.sheet.inventory.bags;
+    if (isFirst || !isEmpty) Refuse(player, isFirst ? TEXT_DOES_NOT_FIT : TEXT_BAG_NOT_EMPTY);
+    return !isFirst && isEmpty;
+}
+
+ItemPtr TakeOff(const Player& player, Bag& bag) {
+    player.session->Say(ItemMsgBagGone{.bagId = bag.id});
+    return std::exchange(bag, {}).item;
+}
+
+// ---- Things ----
+
 void OnMove(Player& player, const ItemCmdMove& wish) {
     if (const std::optional<Place> from = ItemsReach(player, wish.itemId))
         Move(player, *from, player.sheet.inventory.At(*from)->quantity, wish.bagId, wish.cell);
@@ -61,9 +83,15 @@ void OnSplit(Player& player, const ItemCmdSplit& wish) {
         Move(player, *from, wish.quantity, wish.bagId, wish.cell);
 }
 
+// Also one of his bags, once it is empty, or what a hero holds.
 void OnDestroy(Player& player, const ItemCmdDestroy& wish) {
-    if (const std::optional<Place> place = ItemsReach(player, wish.itemId))
+    if (Bag* const bag = FindBag(player, wish.itemId)) {
+        if (CanLeave(player, *bag)) ItemsDestroy(player, *TakeOff(player, *bag));
+    } else if (const ItemPtr held = ItemsTakeFromHero(player, wish.itemId)) {
+        ItemsDestroy(player, *held);
+    } else if (const std::optional<Place> place = ItemsReach(player, wish.itemId)) {
         ItemsDestroy(player, *place, player.sheet.inventory.At(*place)->quantity);
+    }
 }
 
 void OnSetGold(Player& player, const ItemCmdSetGold& wish) {
@@ -93,16 +121,28 @@ void OnTakeAll(Player& player, const ItemCmdTakeAll& wish) {
 
 void OnEquip(Player& player, const CharAskEquip& wish) {
     Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> from = ItemsReach(player, wish.itemId);
-    if (!from || from->IsWorn()) return;
-    const Item& item = *inventory.At(*from);
-    const u32 slot = item.kind.slot;
-    if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary) ||
-        !item.IsFor(player.character))
+    const Item* const item = ItemsReachAny(player, wish.itemId);
+    if (!item) return;
+    const u32 slot = item->kind.slot;
+    if (slot == ITEM_EQUIP_SLOTS || (item->profession && item->profession != player.sheet.build.primary) ||
+        !item->IsFor(player.character))
         return Refuse(player, TEXT_CANNOT_WEAR);
+    std::optional<Place> from = inventory.Find(item->id);
+    if (!from) {  // a hero gives it to him
+        from = inventory.FindFree(item->kind);
+        if (!from) return Refuse(player, TEXT_BAGS_FULL);
+        ItemPtr held = ItemsTakeFromHero(player, item->id);
+        if (!held) return Refuse(player, TEXT_NOT_YOURS);
+        ItemsPut(player, *from, std::move(held));
+    }
+    if (from->IsWorn()) return;
     const Item* const worn = inventory.GetWorn(slot);
-    if (!ItemsFreeHand(player, item.kind) || (worn && !from->IsFor(worn->kind) && !ItemsPutAway(player, slot))) return;
-    ItemsSwap(player, *from, {BAG_WORN, slot});
+    const bool needsRoom = worn && !from->IsFor(worn->kind);
+    if (needsRoom && !ItemsPutAway(player, slot)) return;
+    if (ItemsFreeHand(player, item->kind))
+        ItemsSwap(player, *from, {BAG_WORN, slot});
+    else if (needsRoom)
+        ItemsSwap(player, *inventory.Find(worn->id), {BAG_WORN, slot});  // all stays as it was
     ItemsSettle(player);
 }
 
@@ -152,15 +192,17 @@ void OnVisibility(CGameSession& session, const CharAskVisibility& wish) {
 
 void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
     const Agent* const hero = CompanionFindHero(player, wish.agentId);
-    const std::optional<Place> from = hero ? ItemsReach(player, wish.itemId) : std::nullopt;
-    if (!from) return;
-    const Item& item = *player.sheet.inventory.At(*from);
-    const u32 hand = item.kind.slot;
+    const Item* const item = hero ? ItemsReachAny(player, wish.itemId) : nullptr;
+    if (!item) return;
+    const u32 hand = item->kind.slot;
     if (hand > ITEM_EQUIP_SECONDARY_HAND)
         return Refuse(player, hand < ITEM_EQUIP_SLOTS ? TEXT_OWN_ARMOR : TEXT_CANNOT_WEAR);
-    if (from->IsWorn() || !item.IsFor(hero->person->plainName)) return Refuse(player, TEXT_CANNOT_WEAR);
-    if (ItemPtr former = ItemsArmHero(player, *hero, hand, ItemsTake(player, *from, 1)))
-        ItemsGive(player, std::move(former));
+    if (!item->IsFor(hero->person->plainName)) return Refuse(player, TEXT_CANNOT_WEAR);
+    if (ItemGetWorn(*hero, hand) == item) return;
+    const std::optional<Place> from = player.sheet.inventory.Find(item->id);
+    ItemPtr given = from ? ItemsTake(player, *from, 1) : ItemsTakeFromHero(player, item->id);
+    if (!given) return Refuse(player, TEXT_NOT_YOURS);
+    if (ItemPtr former = ItemsArmHero(player, *hero, hand, std::move(given))) ItemsGive(player, std::move(former));
 }
 
 void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
@@ -191,18 +233,15 @@ void OnEquipBag(Player& player, const ItemCmdEquipBag& wish) {
 
 void OnMoveBag(Player& player, const ItemCmdMoveBag& wish) {
     Inventory& inventory = player.sheet.inventory;
-    const std::span bags = std::span(inventory.bags, ITEM_CARRIED_BAGS);
-    const auto bag = std::ranges::find_if(bags, [&](const Bag& b) { return b.item && b.item->id == wish.bagItemId; });
-    if (bag == bags.end()) return Refuse(player, TEXT_NOT_YOURS);
-    if (bag == bags.begin() || bag->id == wish.bagId) return Refuse(player, TEXT_DOES_NOT_FIT);
-    if (std::ranges::any_of(bag->cells, [](const ItemPtr& item) { return !!item; }))
-        return Refuse(player, TEXT_BAG_NOT_EMPTY);
+    Bag* const bag = FindBag(player, wish.bagItemId);
+    if (!bag) return Refuse(player, TEXT_NOT_YOURS);
+    if (bag->id == wish.bagId) return Refuse(player, TEXT_DOES_NOT_FIT);
+    if (!CanLeave(player, *bag)) return;
     const std::optional<Place> to =
         FindCell(player, *bag->item, wish.bagId, wish.cellPlus1 ? wish.cellPlus1 - 1 : ITEM_CELL_ANY);
     if (!to) return;
     if (inventory.At(*to)) return Refuse(player, TEXT_DOES_NOT_FIT);
-    player.session->Say(ItemMsgBagGone{.bagId = bag->id});
-    ItemsPut(player, *to, std::exchange(*bag, {}).item);
+    ItemsPut(player, *to, TakeOff(player, *bag));
 }
 
 void OnExchangeBags(Player& player, const ItemCmdExchangeBags& wish) {

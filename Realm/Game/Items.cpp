@@ -233,8 +233,12 @@ ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity) {
 void ItemsDestroy(Player& player, const Place& place, u32 quantity) {
     const u32 itemId = player.sheet.inventory.At(place)->id;
     const ItemPtr taken = ItemsTake(player, place, quantity);
-    if (taken->id == itemId) player.session->Say(ItemMsgGone{.itemId = itemId});
-    if (taken->component) player.session->Say(ItemMsgGone{.itemId = taken->component->id});
+    if (taken->id == itemId) ItemsDestroy(player, *taken);
+}
+
+void ItemsDestroy(Player& player, const Item& item) {
+    player.session->Say(ItemMsgGone{.itemId = item.id});
+    if (item.component) player.session->Say(ItemMsgGone{.itemId = item.component->id});
 }
 
 void ItemsConsume(Player& player, const Stack& stack) {
@@ -297,16 +301,36 @@ void ItemsAddGold(Player& player, i32 amount) {
 
 ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item) {
     const u32 itemId = item ? item->id : 0, otherHand = 1 - hand;
-    for (const Player* const other : hero.zone->GetAudience()) {
-        if (item) ItemDescribe(*other->session, *item);
-        other->session->Say(CharMsgEquip{.agentId = hero.id, .slot = hand, .itemId = itemId});
-    }
+    if (item) ItemDescribe(*player.session, *item);
     player.session->Say(ItemMsgEquipped{
         .inventoryId = ItemGetHeroInventory(*hero.person), .equipSlot = hand, .itemId = itemId, .isActive = 1});
     const Item* const beside = ItemGetWorn(hero, otherHand);
     if (item && beside && (item->kind.flags | beside->kind.flags) & ITEM_FLAG_TWO_HANDED)
         ItemsGive(player, ItemsArmHero(player, hero, otherHand, {}));
-    return std::exchange(player.sheet.heroHands.at(hero.person->hero)[hand], std::move(item));
+    ItemPtr former = std::exchange(player.sheet.heroHands.at(hero.person->hero)[hand], std::move(item));
+    ItemsShowHands(hero);
+    return former;
+}
+
+ItemPtr ItemsTakeFromHero(Player& player, u32 itemId) {
+    for (const Companion& companion : player.companions) {
+        const Agent& hero = *player.zone->Find(companion.agentId);
+        for (const u32 hand : {ITEM_EQUIP_PRIMARY_HAND, ITEM_EQUIP_SECONDARY_HAND})
+            if (const Item* const held = hero.GetMaster() ? ItemGetWorn(hero, hand) : nullptr;
+                held && held->id == itemId)
+                return ItemsArmHero(player, hero, hand, {});
+    }
+    return {};
+}
+
+void ItemsShowHands(const Agent& agent) {
+    for (const u32 hand : {ITEM_EQUIP_PRIMARY_HAND, ITEM_EQUIP_SECONDARY_HAND}) {
+        const Item* const held = ItemGetShown(agent, hand);
+        for (const Player* const other : agent.zone->GetAudience()) {
+            if (held) ItemDescribe(*other->session, *held);
+            other->session->Say(CharMsgEquip{.agentId = agent.id, .slot = hand, .itemId = held ? held->id : 0});
+        }
+    }
 }
 
 void ItemsRenew(Player& player, const Item& item) {

@@ -26,6 +26,7 @@ Item* ItemsReachAny(Player& player, u32 itemId);  // also what his heroes hold; 
 void ItemsGive(Player& player, ItemPtr item);  // onto stacks, into a free cell, or else it waits in the next outpost
 ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity);  // the item itself, or a part of it
 void ItemsDestroy(Player& player, const Place& place, u32 quantity);
+void ItemsDestroy(Player& player, const Item& item);              // that lies nowhere any more
 void ItemsConsume(Player& player, const Stack& stack);            // from the carried bags
 void ItemsPut(Player& player, const Place& place, ItemPtr item);  // into an empty cell, or onto its like
 void ItemsSwap(Player& player, const Place& a, const Place& b);
@@ -35,6 +36,8 @@ bool ItemsCanHoldGold(const Player& player, u32 more);
 void ItemsAddGold(Player& player, i32 amount);
 // What he held in this hand; null: nothing. What he then can't hold beside the new thing goes to his master.
 ItemPtr ItemsArmHero(Player& player, const Agent& hero, u32 hand, ItemPtr item);
+ItemPtr ItemsTakeFromHero(Player& player, u32 itemId);  // null: none of those who are with him holds it
+void ItemsShowHands(const Agent& agent);                // of somebody who isn't a player
 
 // After changes that were made by hand.
 void ItemsTellInventory(Player& player);

@@ -61,6 +61,59 @@ TEST_F(RealmMarket, AFittedWeaponServesItsOwnerOnly) {
     EXPECT_TRUE(corin.GetInventory().At(place));
 }
 
+TEST_F(RealmMarket, WeaponsGoFromHandToHandAndOntoTheTrash) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    for (const u32 hero : {1, 2})
+        CompanionHire(*anna, *m_realm.world.FindHero(hero));
+    const Agent &first = *anna->zone->Find(anna->companions[0].agentId),
+                &second = *anna->zone->Find(anna->companions[1].agentId);
+    const auto getHeld = [](const Agent& agent) { return ItemGetWorn(agent, 0) ? ItemGetWorn(agent, 0)->id : 0; };
+    const u32 sword = GetWeapon(anna).id, firsts = getHeld(first), seconds = getHeld(second);
+    anna.Ask(CharAskHeroEquip{.agentId = first.id, .itemId = sword});
+    EXPECT_EQ(getHeld(first), sword);
+    EXPECT_FALSE(anna.GetInventory().GetWorn(0));
+    EXPECT_TRUE(anna.GetInventory().Find(firsts));
+    anna.Ask(CharAskHeroEquip{.agentId = second.id, .itemId = sword});
+    EXPECT_EQ(getHeld(first), 0u);
+    EXPECT_EQ(getHeld(second), sword);
+    EXPECT_TRUE(anna.GetInventory().Find(seconds));
+    anna.Ask(CharAskEquip{.itemId = sword});
+    EXPECT_EQ(GetWeapon(anna).id, sword);
+    EXPECT_EQ(getHeld(second), 0u);
+
+    anna.Ask(CharAskHeroEquip{.agentId = first.id, .itemId = firsts});
+    anna.Ask(ItemCmdDestroy{.itemId = firsts});
+    EXPECT_EQ(getHeld(first), 0u);
+    EXPECT_TRUE(anna.HasHeard(ItemMsgGone{.itemId = firsts}));
+    Bag(&bags)[ITEM_BAG_SLOTS + 1] = anna.GetInventory().bags;
+    const u32 backpack = bags[0].item->id, pouch = bags[1].item->id;
+    Give(anna, u"Amber");
+    const Place amber = *anna.GetInventory().Find(anna.GetItemId(u"Amber"));
+    ItemsSwap(*anna, amber, {1, 0});
+    for (const u32 bag : {backpack, pouch})
+        anna.Ask(ItemCmdDestroy{.itemId = bag});
+    EXPECT_TRUE(bags[0].item && bags[1].item) << "the first one, and one that isn't empty";
+    ItemsSwap(*anna, {1, 0}, amber);
+    anna.Ask(ItemCmdDestroy{.itemId = pouch});
+    EXPECT_FALSE(bags[1].item);
+}
+
+TEST_F(RealmMarket, AChangeOfWeaponsThatFailsChangesNothing) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    Inventory& inventory = anna.GetInventory();
+    inventory.At({BAG_WORN, 1}) = MakeItem({m_realm.world.FindItem(u"Shield")}, 0);
+    ItemsSettle(*anna);
+    const u32 sword = GetWeapon(anna).id, shield = inventory.GetWorn(1)->id;
+    while (inventory.FindFree(*m_realm.world.FindItem(u"Axe")))
+        Give(anna, u"Axe");
+    Give(anna, u"Bow");  // waits, and takes both hands
+    inventory.At({0, 0}) = {};
+    anna.Ask(CharAskEquip{.itemId = anna.GetItemId(u"Bow")});
+    EXPECT_EQ(GetWeapon(anna).id, sword);
+    ASSERT_TRUE(inventory.GetWorn(1));
+    EXPECT_EQ(inventory.GetWorn(1)->id, shield);
+}
+
 TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     Give(anna, u"Tusk", 3);
