@@ -17,38 +17,37 @@ const TState<ItemPtr> s_held;                       // of characters
 const TState<std::optional<Coord2f>> s_servedFlag;  // of heroes: where they have taken something already
 
 void ShowHeld(Agent& carrier) {
-    if (carrier.player) ItemsSettle(*carrier.player);
-    for (u32 hand = 0; !carrier.player && hand <= ITEM_EQUIP_SECONDARY_HAND; ++hand) {
-        const Item* const held = ItemGetShown(carrier, hand);
-        for (const Player* const other : carrier.zone->GetAudience()) {
-            if (held) ItemDescribe(*other->session, *held);
-            other->session->Say(CharMsgEquip{.agentId = carrier.id, .slot = hand, .itemId = held ? held->id : 0});
-        }
-    }
+    if (carrier.player)
+        ItemsSettle(*carrier.player);
+    else
+        ItemsShowHands(carrier);
 }
 
 // ---- Heroes ----
 
-void FetchAtFlag(Agent& hero, const Agent& lying) {
+const Agent* FindBundle(const CZone& zone, Coord2f point, f32 range) {
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.item && agent.item->kind.type == ITEM_TYPE_BUNDLE && GetDistance(agent.point, point) <= range)
+            return &agent;
+    return nullptr;
+}
+
+void FetchAtFlag(Agent& hero) {
     constexpr f32 AT_FLAG = 150, REACH = 70;
     const std::optional<Coord2f> flag = hero.flag;
     if (!flag || flag == s_servedFlag[hero] || hero.errand.target || BundleGetHeld(hero) || !FightCanAct(hero)) return;
-    if (GetDistance(*flag, lying.point) > AT_FLAG || GetDistance(hero.point, *flag) > AT_FLAG) return;
-    WalkToAgent(hero, {lying.id, REACH, [](Agent& self, Agent& bundle) {
+    const Agent* const lying = FindBundle(*hero.zone, *flag, AT_FLAG);
+    if (!lying || GetDistance(hero.point, *flag) > AT_FLAG) return;
+    WalkToAgent(hero, {lying->id, REACH, [](Agent& self, Agent& bundle) {
                            s_servedFlag[self] = self.flag;
                            BundleTake(self, bundle);
                        }});
 }
 
 void Pass(CZone& zone, f32) {
-    const auto isBundle = [](const auto& entry) {
-        return entry.second.item && entry.second.item->kind.type == ITEM_TYPE_BUNDLE;
-    };
-    const auto lying = std::ranges::find_if(zone.agents, isBundle);
-    if (lying == zone.agents.end()) return;
     for (const Player* const player : zone.GetPlayers())
         for (const Companion& companion : player->companions)
-            if (companion.person->hero) FetchAtFlag(*zone.Find(companion.agentId), lying->second);
+            if (companion.person->hero) FetchAtFlag(*zone.Find(companion.agentId));
 }
 
 // ---- What players ask for ----
