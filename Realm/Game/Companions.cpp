@@ -114,8 +114,7 @@ bool IsAvailable(const Player& player, const Person& hero) {
 }
 
 void TellRosterOf(Player& player, const Person& hero) {
-    Build& build = player.sheet.heroBuilds.try_emplace(hero.hero, hero.build).first->second;
-    if (build.primary != hero.build.primary) build = hero.build;  // another mercenary than before
+    const Build& build = player.sheet.heroBuilds.try_emplace(hero.hero, hero.build).first->second;
     CharMsgHeroData data{.hero = hero.hero,
                          .level = hero.level,
                          .primary = build.primary,

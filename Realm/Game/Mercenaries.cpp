@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Str.h"
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Companions.h"
@@ -19,6 +20,7 @@ constexpr u32 TEXT_JOINS = 62060;         // + chatter
 constexpr std::u16string_view RECRUITER = u"Recruiter";
 
 const CNote s_service(u"Mercenary");  // of a character: its place from 1 on, and how it talks
+const CNote s_known(u"Mercenaries");  // of a character: by place, whom it has met there
 const TState<std::list<Person>> s_mercenaries;
 
 u32 CountPlaces(const Player& player) {
@@ -47,14 +49,21 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
     return mercenary;
 }
 
-// What he has given to those who serve no more.
+// What he has given to those who serve no more, and what he has taught them.
 void TakeBack(Player& player) {
-    for (u32 hero = HERO_MERCENARY; hero < HERO_MERCENARY + MERCENARIES; ++hero) {
-        if (std::ranges::count(s_mercenaries[player], hero, &Person::hero)) continue;
+    std::vector<u32> known = s_known.GetAll(player.sheet.notes);
+    known.resize(MERCENARIES);
+    for (u32 place = 0; place < MERCENARIES; ++place) {
+        const u32 hero = HERO_MERCENARY + place;
+        const auto serving = std::ranges::find(s_mercenaries[player], hero, &Person::hero);
+        const u32 who = serving == s_mercenaries[player].end() ? 0 : StrHash(serving->plainName.c_str());
+        if (std::exchange(known[place], who) == who) continue;
         for (ItemPtr& item : player.sheet.heroHands[hero])
             if (item && !(item->kind.flags & ITEM_FLAG_PVP)) ItemsGive(player, std::move(item));
         player.sheet.heroHands.erase(hero);
+        player.sheet.heroBuilds.erase(hero);
     }
+    s_known.Set(player.sheet.notes, known);
 }
 
 void Register(Player& player, u32 place, u32 chatter) {

@@ -101,6 +101,33 @@ TEST_F(RealmCompany, ACharacterServesTheOthersOfItsAccount) {
     EXPECT_TRUE(MercenariesOf(*anna).empty());
 }
 
+TEST_F(RealmCompany, WhoTakesAnothersPlaceBringsHisOwnBuild) {
+    constexpr u32 ATTRIB = 1, PLAIN = 1, LEARNED = 5;
+    const auto change = [&](const char16_t* name, u32 chatter) {
+        CTestPlayer player(m_realm, name, QUAY);
+        player.TalkTo(u"Recruiter");
+        player.Ask(CharAskMercenary{.hero = HERO_MERCENARY, .chatter = chatter});
+    };
+    const auto getLevel = [&](bool isSet) {
+        CTestPlayer bjarne(m_realm, BJARNE, QUAY);
+        bjarne.Ask(CharAskHeroAdd{.hero = HERO_MERCENARY});
+        const u32 hero = bjarne->companions.at(0).agentId;
+        if (isSet)
+            bjarne.Ask(CharAskAttribs{
+                .agentId = hero, .attribCount = 1, .attribs = {ATTRIB}, .valueCount = 1, .values = {LEARNED}});
+        return bjarne->zone->Find(hero)->build->attribs[ATTRIB];
+    };
+    m_realm.accounts.Find(u"anna@example.org")
+        ->characters.push_back({u"Anna Of The Fens", m_realm.accounts.FindByCharacter(ANNA)->characters[0].summary});
+    change(ANNA, PLAIN);
+    const u32 level = getLevel(false);
+    ASSERT_EQ(getLevel(true), LEARNED);
+    ASSERT_EQ(getLevel(false), LEARNED);
+    change(ANNA, 0);
+    change(u"Anna Of The Fens", PLAIN);
+    EXPECT_EQ(getLevel(false), level);
+}
+
 TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     const Person& garrick = *m_realm.world.FindPerson(10);
@@ -304,6 +331,29 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
         EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask"));
         EXPECT_EQ(BundleGetHeld(*anna->agent) != nullptr, isLeft);
     }
+}
+
+TEST_F(RealmCompany, OneOfThoseWhoStandAtACaskTakesIt) {
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    for (Agent* const foe : FightFindNear(*anna->agent, 20'000, true))
+        FightHurt(*foe, *anna->agent, 10'000, 0);
+    const Coord2f at = anna->zone->Find(FindCask(anna))->point;
+    for (const u32 hero : {1, 2})
+        CompanionHire(*anna, *m_realm.world.FindHero(hero));
+    for (const Companion& companion : anna->companions) {
+        WalkPlace(*anna->zone->Find(companion.agentId), at);
+        anna.Ask(CharAskHeroFlag{.agentId = companion.agentId, .point = {at.x, at.y}, .plane = 0});
+    }
+    anna.Pass(0.1f);
+    const auto carries = [&](const Companion& companion) {
+        return BundleGetHeld(*anna->zone->Find(companion.agentId)) != nullptr;
+    };
+    ASSERT_EQ(std::ranges::count_if(anna->companions, carries), 1);
+    const u32 carrier = std::ranges::find_if(anna->companions, carries)->agentId;
+    const u32 axe = anna.GetItemId(u"Axe");
+    anna.Ask(CharAskHeroEquip{.agentId = carrier, .itemId = axe});
+    EXPECT_FALSE(anna.HasHeard(CharMsgEquip{.agentId = carrier, .slot = 0, .itemId = axe})) << "he holds a cask";
+    EXPECT_EQ(ItemGetWorn(*anna->zone->Find(carrier), 0)->id, axe);
 }
 
 TEST_F(RealmCompany, TheMinersComeBackToWhoeverIsAlone) {
