@@ -341,8 +341,12 @@ bool BuildCanUse(const Build& build, u32 skill) {
     return !profession || profession == build.primary || profession == build.secondary;
 }
 
+bool BuildIsReal(const World& world, u32 skill) {
+    return skill < SKILLS && ConstSkillGetData(skill).isPlayable && world.GetSkill(skill).skill;
+}
+
 bool BuildCanLearn(const Player& player, u32 skill) {
-    return skill < SKILLS && ConstSkillGetData(skill).isPlayable && BuildCanUse(player.sheet.build, skill) &&
+    return BuildIsReal(player.zone->realm.world, skill) && BuildCanUse(player.sheet.build, skill) &&
            !player.sheet.skills.contains(skill);
 }
 

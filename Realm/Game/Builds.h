@@ -12,8 +12,10 @@ void BuildTellStats(Player& player);
 void BuildNameAccount(Player& player, const char16_t* name);
 
 void BuildGainExperience(Player& player, u32 experience);
-void BuildSpendFavour(Player& player, u32 points);    // that he has
-bool BuildCanUse(const Build& build, u32 skill);      // it belongs to one of its professions, or to none
-bool BuildCanLearn(const Player& player, u32 skill);  // any number
+void BuildSpendFavour(Player& player, u32 points);  // that he has
+bool BuildCanUse(const Build& build, u32 skill);    // it belongs to one of its professions, or to none
+// Any numbers.
+bool BuildIsReal(const World& world, u32 skill);  // players can learn it, and it does something
+bool BuildCanLearn(const Player& player, u32 skill);
 void BuildLearn(Player& player, u32 skill);
 void BuildOfferPlace(Player& player, u32 skill);  // on his bar, for one that he has learned

@@ -1,10 +1,10 @@
+#include "Realm/Game/Capture.h"
+
 #include <algorithm>
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Facts.h"
-
-// Skills that are learned from the fallen, one for each victory: `Captures` in People.txt lists what somebody can do.
 
 namespace {
 
@@ -29,11 +29,19 @@ std::vector<Player*> FindVictors(const Agent& fallen) {
     return players;
 }
 
+std::vector<u32> GetSkills(const Person& person) {
+    std::vector<u32> skills;
+    while (const u32 skill = person.section->Number(u"Captures", 0, static_cast<u32>(skills.size())))
+        skills.push_back(skill);
+    return skills;
+}
+
 void Fall(Agent& fallen, Agent&) {
-    if (!fallen.person || !*fallen.person->section->Text(u"Captures")) return;
+    const std::vector<u32> skills = fallen.person ? GetSkills(*fallen.person) : std::vector<u32>();
+    if (skills.empty()) return;
     for (const Player* const player : FindVictors(fallen)) {
         CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.id}};
-        for (u32 i = 0; const u32 skill = fallen.person->section->Number(u"Captures", 0, i); ++i)
+        for (const u32 skill : skills)
             if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
         s_offers[*player] = offer;
     }
@@ -60,3 +68,8 @@ void Hold(CFacts& facts) {
 const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall, .hold = Hold});
 
 }  // namespace
+
+bool CaptureHas(const World& world, u32 skill) {
+    return std::ranges::any_of(world.people,
+                               [=](const Person& person) { return std::ranges::count(GetSkills(person), skill); });
+}

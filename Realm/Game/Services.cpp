@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Capture.h"
 #include "Realm/Game/GuildServices.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
@@ -101,10 +102,14 @@ void ListGoods(Player& player, const Person& person) {
     player.session->Say(list);
 }
 
+bool IsTaught(const Player& player, u32 skill) {
+    return BuildCanLearn(player, skill) && !CaptureHas(player.zone->realm.world, skill);
+}
+
 void ListSkills(Player& player) {
     CharMsgList list;
     for (u32 skill = 0; skill < SKILLS && list.valueCount < arrsize(list.values); ++skill)
-        if (BuildCanLearn(player, skill)) list.values[list.valueCount++] = skill;
+        if (IsTaught(player, skill)) list.values[list.valueCount++] = skill;
     player.session->Say(list);
 }
 
@@ -171,7 +176,7 @@ u32 Buy(Player& player, const Deal& deal) {
 u32 Teach(Player& player, u32 skill) {
     Sheet& sheet = player.sheet;
     const u32 price = SkillPriceTable(sheet.skillsBought);
-    if (!BuildCanLearn(player, skill)) return TEXT_CANNOT_LEARN;
+    if (!IsTaught(player, skill)) return TEXT_CANNOT_LEARN;
     if (sheet.skillsBought >= sheet.GetLevel()) return TEXT_NO_SKILL_POINTS;
     if (price > sheet.inventory.gold) return TEXT_NO_GOLD;
     ++sheet.skillsBought;

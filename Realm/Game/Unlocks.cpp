@@ -52,14 +52,11 @@ bool Pay(Player& player, std::initializer_list<u32> freeFeatures, u32 cost) {
 
 // ---- Skills ----
 
-bool IsForSale(u32 skill) {
-    return skill < SKILLS && ConstSkillGetData(skill).isPlayable;
-}
-
 void ListSkills(Player& player, u32 profession) {
     CharMsgList list;
     for (u32 skill = 1; skill < SKILLS; ++skill) {
-        if (!IsForSale(skill) || ConstSkillGetData(skill).profession != profession) continue;
+        if (!BuildIsReal(player.zone->realm.world, skill) || ConstSkillGetData(skill).profession != profession)
+            continue;
         if (UnlocksHasSkill(player, skill))
             list.values[list.valueCount++] = skill;
         else
@@ -71,7 +68,7 @@ void ListSkills(Player& player, u32 profession) {
 
 u32 UnlockSkill(Player& player, u32 skill) {
     constexpr u32 FREE = 2, FREE_44 = 44, FREE_ELITE = 3, FREE_ELITE_45 = 45;
-    if (!IsForSale(skill) || UnlocksHasSkill(player, skill)) return TEXT_NOT_OFFERED;
+    if (!BuildIsReal(player.zone->realm.world, skill) || UnlocksHasSkill(player, skill)) return TEXT_NOT_OFFERED;
     const bool isElite = ConstSkillGetData(skill).flags & SKILLFLAG_ELITE;
     const bool isPaid =
         isElite ? Pay(player, {FREE_ELITE, FREE_ELITE_45}, ELITE_SKILL_COST) : Pay(player, {FREE, FREE_44}, SKILL_COST);
@@ -217,8 +214,8 @@ void UnlocksWinPoints(Player& player, u32 points) {
 }
 
 bool UnlocksHasSkill(const Player& player, u32 skill) {
-    const SkillRow& row = ConstSkillGetData(skill);
-    const bool isCore = row.isPlayable && !row.chapter && player.account->holdings.Count(FEATURE_CORE_SKILLS);
+    const bool isCore = BuildIsReal(player.zone->realm.world, skill) && !ConstSkillGetData(skill).chapter &&
+                        player.account->holdings.Count(FEATURE_CORE_SKILLS);
     return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill);
 }
 
