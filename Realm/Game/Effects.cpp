@@ -110,8 +110,10 @@ void EffectEnd(Agent& agent, u32 skill) {
     if (effect == agent.effects.end()) return;
     agent.SayToMaster(CharMsgEffectGone{.agentId = agent.id, .effectId = effect->id});
     if (std::isinf(effect->end)) agent.SayToMaster(CharMsgUpkeepGone{.agentId = agent.id, .buffId = effect->id});
+    const bool wasTaunted = SkillDoes(agent, skill, DEED_TAUNTS) && agent.foe == effect->source;
     agent.effects.erase(effect);
     Show(agent, skill, true);
+    if (wasTaunted) FightCancel(agent);  // it looks round anew
 }
 
 void EffectEndAll(Agent& agent) {

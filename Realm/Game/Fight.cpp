@@ -83,8 +83,10 @@ void Recover(Agent& agent, f32 seconds) {
     }
     if (isCalm) SkillGainAdrenaline(agent, 0);
     if (agent.vitals[VITAL_HEALTH].value > 0) return;
-    const Effect* const fire = EffectFind(agent, DEED_RATE);
-    Agent* const source = fire ? agent.zone->Find(fire->source) : nullptr;
+    const auto fire = std::ranges::find_if(agent.effects, [&](const Effect& effect) {
+        return SkillGetAmount(agent, effect.skill, effect.level, DEED_RATE) < 0;
+    });
+    Agent* const source = fire == agent.effects.end() ? nullptr : agent.zone->Find(fire->source);
     Die(agent, source ? *source : agent);
 }
 

@@ -99,7 +99,8 @@ void ThinkAsFoe(Agent& agent) {
 Agent* ChooseFoe(const Agent& agent) {
     const Agent& leader = *agent.leader->agent;
     if (agent.aiMode == AI_MODE_AVOID) return nullptr;
-    for (const u32 wanted : {agent.lockedTarget, leader.foe}) {
+    const Effect* const taunt = EffectFind(agent, DEED_TAUNTS);
+    for (const u32 wanted : {taunt ? taunt->source : 0, agent.lockedTarget, leader.foe}) {
         Agent* const foe = agent.zone->Find(wanted);
         if (foe && foe->IsAlive() && FightAreFoes(agent, *foe)) return foe;
     }

@@ -74,7 +74,7 @@ void HelpFriend(const Cast& cast, Agent& other, f32 times) {
 
 void ApplyTo(const Cast& cast, Agent& target) {
     const SkillKind& kind = cast.GetKind();
-    if (!Is(target, kind.only)) return;
+    if (!Is(target, kind.only) || (cast.Does(DEED_TAUNTS) && target.player)) return;  // players keep their heads
     const f32 times = kind.twice && Is(target, kind.twice) ? 2 : 1;
     const bool isFoe = FightAreFoes(cast.user, target);
     u32 usual = 0;
@@ -226,10 +226,34 @@ void Pay(Agent& user, u32 slot) {
     if (row.adrenalineCost) SaySlot(user, slot, CHAR_SLOT_ADRENALINE, user.slots[slot].adrenaline = 0);
 }
 
+// When the skills of a player and his heroes are ready again, also for whoever comes back after a broken connection.
+const TState<std::map<u32, f64>> s_recharges;
+
+u32 GetOwnNumber(const Agent& user, u32 skill) {
+    return (user.person ? user.person->hero * SKILLS : 0) + skill;
+}
+
+void TakeUp(Player& player, Agent& user) {
+    const std::map<u32, f64>& recharges = s_recharges[player];
+    for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
+        const auto recharge = recharges.find(GetOwnNumber(user, user.build->bar[slot]));
+        if (recharge == recharges.end() || recharge->second <= user.zone->now) continue;
+        user.slots[slot].readyAt = recharge->second;
+        SaySlot(user, slot, CHAR_SLOT_RECHARGE, 0, static_cast<f32>(recharge->second - user.zone->now));
+    }
+}
+
+void Arrive(Player& player) {
+    for (auto& [id, agent] : player.zone->agents)
+        if (agent.GetMaster() == &player) TakeUp(player, agent);
+}
+
 void Conclude(Agent& user, u32 slot, Agent& target) {
     const u32 skill = user.build->bar[slot], recharge = GetRow(user, slot).recharge;
     const f32 seconds = recharge == SKILL_RECHARGE_NEVER ? INFINITY : static_cast<f32>(recharge);
     user.slots[slot].readyAt = user.zone->now + seconds;
+    if (Player* const master = user.GetMaster())
+        s_recharges[*master][GetOwnNumber(user, skill)] = user.slots[slot].readyAt;
     SaySlot(user, slot, CHAR_SLOT_RECHARGE, 0, seconds);
     Apply({user, skill, SkillGetLevel(user, skill)}, target);
 }
@@ -296,26 +320,24 @@ void OnHeroCancel(Player& player, const CharAskHeroSkillCancel& wish) {
 
 const CNote s_spared(u"SparedSkills");  // of a character
 
-u32 GetSpareNumber(const Agent& hero, u32 skill) {
-    return hero.person->hero * SKILLS + skill;
-}
-
 void OnHeroToggle(Player& player, const CharAskHeroToggleSkill& wish) {
     const Agent* const hero = PartyFindOwn(player, wish.agentId);
     if (!hero || hero->player) return Refuse(player, TEXT_NOT_NOW);
     const u32 skill = hero->build->bar[wish.hotKey];
     std::vector<u32> spared = s_spared.GetAll(player.sheet.notes);
-    if (!std::erase(spared, GetSpareNumber(*hero, skill))) spared.push_back(GetSpareNumber(*hero, skill));
+    if (!std::erase(spared, GetOwnNumber(*hero, skill))) spared.push_back(GetOwnNumber(*hero, skill));
     s_spared.Set(player.sheet.notes, spared);
     SaySlot(*hero, wish.hotKey, CHAR_SLOT_DISABLED, SkillIsSpared(*hero, skill));
 }
 
 const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnHeroUse>(), GameReceive<OnHeroCancel>(),
                             GameReceive<OnHeroToggle>()},
-                           {.pass = [](CZone& zone, f32) {
-                               StepRings(zone);
-                               StepMarks(zone);
-                           }});
+                           {.pass =
+                                [](CZone& zone, f32) {
+                                    StepRings(zone);
+                                    StepMarks(zone);
+                                },
+                            .arrive = Arrive});
 
 }  // namespace
 
@@ -370,7 +392,7 @@ void SkillBreakOff(Agent& user) {
 }
 
 bool SkillIsSpared(const Agent& hero, u32 skill) {
-    return hero.leader && std::ranges::count(s_spared.GetAll(hero.leader->sheet.notes), GetSpareNumber(hero, skill));
+    return hero.leader && std::ranges::count(s_spared.GetAll(hero.leader->sheet.notes), GetOwnNumber(hero, skill));
 }
 
 void SkillGainAdrenaline(Agent& agent, u32 points) {

@@ -2,6 +2,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
@@ -14,6 +15,8 @@ namespace {
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
 constexpr u32 HOLLOW = 1, SALT_MINE = 3, DRILL_YARD = 4;
 enum : u32 {
+    SKILL_TAUNT = 8,
+    SKILL_SLOW_SALVE = 10,
     SKILL_HEARTH = 13,
     SKILL_CATCH_YOUR_BREATH = 17,
     SKILL_KINDLE = 37,
@@ -44,6 +47,9 @@ protected:
     }
     CRealm m_realm;
 };
+
+u32 s_slayer;  // agent id of whoever has killed last
+const CGameModule s_witness({}, {.fall = [](Agent&, Agent& slayer) { s_slayer = slayer.id; }});
 
 bool HasCalled(CTestPlayer& player, const CText& text) {
     ChatMsgAgent line{
@@ -205,6 +211,45 @@ TEST_F(RealmFight, ColdSlowsFireKills) {
     tove.vitals[VITAL_HEALTH].value = 5;
     anna.Pass(4);
     EXPECT_FALSE(tove.IsAlive());
+}
+
+TEST_F(RealmFight, WhoBurnsToDeathUnderASalveWasKilledByTheFire) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    Agent& boar = anna.Find(u"Boar");
+    EffectAdd(*anna->agent, *anna->agent, SKILL_SLOW_SALVE, 10);
+    EffectAdd(*anna->agent, boar, SKILL_KINDLE, 6);
+    anna->agent->vitals[VITAL_HEALTH].value = 0.1f;
+    anna->agent->vitals[VITAL_HEALTH].rate = -100;
+    s_slayer = 0;
+    anna.Pass(0.05f);
+    ASSERT_FALSE(anna->agent->IsAlive());
+    EXPECT_EQ(s_slayer, boar.id);
+}
+
+TEST_F(RealmFight, ATauntTurnsThoseWhoStandBesideHimForAWhile) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    std::vector<Agent*> boars = FightFindNear(*anna->agent, 20'000, true);
+    ASSERT_GE(boars.size(), 2u);
+    Agent &near = *boars[0], &far = *boars[1];
+    for (Agent* const foe : boars)
+        foe->vitals[VITAL_HEALTH] = {90'000, 90'000};
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    Agent& hero = *anna->zone->Find(anna->companions[0].agentId);
+    for (Agent* const own : {anna->agent, &hero})
+        own->vitals[VITAL_HEALTH] = {90'000, 90'000};
+    anna->sheet.build.bar[0] = SKILL_TAUNT;
+    WalkPlace(far, near.point + Coord2f{700, 0});
+    WalkPlace(*anna->agent, near.point - Coord2f{150, 0});
+    WalkPlace(hero, near.point + Coord2f{20, 0});
+    near.foe = far.foe = hero.id;
+    Use(anna, 0, far, 0);
+    EXPECT_EQ(near.foe, anna->agent->id);
+    EXPECT_EQ(far.foe, hero.id);
+    while (EffectFind(near, SKILL_TAUNT)) {
+        ASSERT_EQ(near.foe, anna->agent->id);
+        anna.Pass(0.05f);
+    }
+    EXPECT_EQ(near.foe, 0u) << "it looks round anew";
 }
 
 TEST_F(RealmFight, ADraughtMakesAHoundOfHimForAMinute) {
