@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <queue>
+#include <span>
 #include <utility>
 
 namespace {
 
 constexpr f32 STRIDE = CGround::CELL_SIZE / 4;
 constexpr Coord2i NEIGHBOURS[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+constexpr std::size_t SIDES = 4;  // of them come first
 
 i32 IndexOf(Coord2i cell) {
     return cell.y * CGround::CELLS + cell.x;
@@ -29,7 +31,23 @@ f32 GetDistance(Coord2f a, Coord2f b) {
 bool CGround::Load(std::vector<u8> cells) {
     if (cells.size() != m_cells.size()) return false;
     m_cells = std::move(cells);
+    std::ranges::fill(m_regions, 0);
+    u32 regions = 0;
+    for (i32 index = 0; index < CELLS * CELLS; ++index)
+        if (At(CellAt(index)) && !RegionAt(CellAt(index))) FillRegion(CellAt(index), ++regions);
     return true;
+}
+
+void CGround::FillRegion(Coord2i first, u32 region) {
+    std::vector<Coord2i> left = {first};
+    while (!left.empty()) {
+        const Coord2i cell = left.back();
+        left.pop_back();
+        if (!At(cell) || RegionAt(cell)) continue;
+        m_regions[static_cast<u32>(IndexOf(cell))] = region;
+        for (const Coord2i by : std::span(NEIGHBOURS).first(SIDES))
+            left.push_back({cell.x + by.x, cell.y + by.y});
+    }
 }
 
 bool CGround::Contains(Coord2f point) {
@@ -43,6 +61,10 @@ Coord2i CGround::CellOf(Coord2f point) {
 u8 CGround::At(Coord2i cell) const {
     const bool isInside = cell.x >= 0 && cell.x < CELLS && cell.y >= 0 && cell.y < CELLS;
     return isInside ? m_cells[static_cast<u32>(IndexOf(cell))] : 0;
+}
+
+u32 CGround::RegionAt(Coord2i cell) const {
+    return At(cell) ? m_regions[static_cast<u32>(IndexOf(cell))] : 0;
 }
 
 bool CGround::IsNearlyOpen(Coord2f point) const {
@@ -65,6 +87,24 @@ bool CGround::IsClear(Coord2f from, Coord2f to) const {
     return IsOpen(to);
 }
 
+// The goal, or what is nearest to it of all that one can get to.
+Coord2i CGround::FindNearest(Coord2i start, Coord2i goal) const {
+    std::vector<u32> regions = {RegionAt(start)};
+    if (!At(start))  // it can be left to all sides
+        for (const Coord2i by : NEIGHBOURS)
+            regions.push_back(RegionAt({start.x + by.x, start.y + by.y}));
+    const auto isReached = [&](Coord2i cell) { return At(cell) && std::ranges::count(regions, RegionAt(cell)); };
+    if (isReached(goal)) return goal;
+    const auto getApart = [=](Coord2i cell) {
+        const i32 x = cell.x - goal.x, y = cell.y - goal.y;
+        return x * x + y * y;
+    };
+    Coord2i nearest = start;
+    for (i32 index = 0; index < CELLS * CELLS; ++index)
+        if (const Coord2i cell = CellAt(index); getApart(cell) < getApart(nearest) && isReached(cell)) nearest = cell;
+    return nearest;
+}
+
 // A*. The middles of the cells from the end of the way back to its start, which is left out. Costs are in cells.
 std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
     constexpr f32 DIAGONAL = 1.4142f;
@@ -81,27 +121,25 @@ std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
     };
     using Entry = std::pair<f32, i32>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
-    i32 nearest = IndexOf(start);
-    at(nearest).cost = 0;
-    open.push({estimate(nearest), nearest});
-    while (!open.empty() && nearest != IndexOf(goal)) {
+    at(IndexOf(start)).cost = 0;
+    open.push({estimate(IndexOf(start)), IndexOf(start)});
+    while (!open.empty() && open.top().second != IndexOf(goal)) {
         const auto [total, index] = open.top();
         open.pop();
         if (total > at(index).cost + estimate(index)) continue;  // there was a shorter way
-        if (estimate(index) < estimate(nearest)) nearest = index;
         const Coord2i cell = CellAt(index);
         for (const Coord2i by : NEIGHBOURS) {
             const Coord2i next{cell.x + by.x, cell.y + by.y};
-            const bool isDiagonal = by.x && by.y;
-            if (!At(next) || (isDiagonal && !(At({next.x, cell.y}) && At({cell.x, next.y})))) continue;
-            const f32 cost = at(index).cost + (isDiagonal ? DIAGONAL : 1);
+            const bool isRoundCorner = by.x && by.y && !(At({next.x, cell.y}) && At({cell.x, next.y}));
+            if (!At(next) || (isRoundCorner && At(cell))) continue;
+            const f32 cost = at(index).cost + (by.x && by.y ? DIAGONAL : 1);
             if (at(IndexOf(next)).cost <= cost) continue;
             at(IndexOf(next)) = {cost, index};
             open.push({cost + estimate(IndexOf(next)), IndexOf(next)});
         }
     }
     std::vector<Coord2f> middles;
-    for (i32 index = nearest; index != IndexOf(start); index = at(index).from)
+    for (i32 index = IndexOf(goal); index != IndexOf(start); index = at(index).from)
         middles.push_back(MiddleOf(CellAt(index)));
     return middles;
 }
@@ -109,7 +147,7 @@ std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
 std::vector<Coord2f> CGround::FindWay(Coord2f from, Coord2f to) const {
     if (!Contains(to)) return {};
     if (IsClear(from, to)) return {to};
-    std::vector<Coord2f> left = Search(CellOf(from), CellOf(to));
+    std::vector<Coord2f> left = Search(CellOf(from), FindNearest(CellOf(from), CellOf(to)));
     // Next to a wall the client knows better.
     if (GetDistance(left.empty() ? from : left.front(), to) < 1.5f * CELL_SIZE) left.insert(left.begin(), to);
     std::vector<Coord2f> corners;

@@ -26,10 +26,15 @@ public:
 private:
     static Coord2i CellOf(Coord2f point);
     u8 At(Coord2i cell) const;
+    u32 RegionAt(Coord2i cell) const;
+    void FillRegion(Coord2i first, u32 region);
     bool IsClear(Coord2f from, Coord2f to) const;
+    Coord2i FindNearest(Coord2i start, Coord2i goal) const;
     std::vector<Coord2f> Search(Coord2i start, Coord2i goal) const;
 
     std::vector<u8> m_cells = std::vector<u8>(CELLS * CELLS, 1);
+    // All open cells between which one can walk have the same number.
+    std::vector<u32> m_regions = std::vector<u32>(CELLS * CELLS, 1);
 };
 
 f32 GetDistance(Coord2f a, Coord2f b);

@@ -29,12 +29,14 @@ f32 GetAngle(Coord2f way) {
     return std::atan2(way.y, way.x);
 }
 
+AgentMsgGoal MakeGoal(const Agent& agent, Coord2f goal) {
+    return {.agentId = agent.id,
+            .point = {goal.x, goal.y},
+            .plane = GetGround(agent).GetPlane(goal),
+            .startPlane = GetGround(agent).GetPlane(agent.point)};
+}
 void SayGoal(const Agent& agent, Coord2f goal, const Player* except) {
-    agent.zone->Say(AgentMsgGoal{.agentId = agent.id,
-                                 .point = {goal.x, goal.y},
-                                 .plane = GetGround(agent).GetPlane(goal),
-                                 .startPlane = GetGround(agent).GetPlane(agent.point)},
-                    except);
+    agent.zone->Say(MakeGoal(agent, goal), except);
 }
 
 // Whoever is put back doesn't go on looking where he would have gone either.
@@ -178,7 +180,11 @@ void OnMoveTo(Player& player, const CharAskMoveTo& wish) {
     Agent& agent = *player.agent;
     const Coord2f goal{wish.point[0], wish.point[1]};
     if (!CGround::Contains(goal)) return WalkPlace(agent, agent.point);
-    if (TakeOver(agent)) Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, &player);
+    if (!TakeOver(agent)) return;
+    Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, &player);
+    if (GetDistance(WalkGetEnd(agent), goal) <= AGREED) return;
+    SayTaken(player);  // his client is on its way to where the realm doesn't get him
+    player.session->Say(MakeGoal(agent, WalkGetEnd(agent)));
 }
 
 void OnStop(Player& player, const CharAskStop& wish) {

@@ -32,7 +32,15 @@ namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
 constexpr u32 LANDING = 0, HOLLOW = 1, QUAY = 2, RING_FIELD = 5;
-enum : u32 { SKILL_STEADY_BLOW = 1, SKILL_STAND_TOGETHER = 6, SKILL_TAUNT = 8, SKILL_MEND = 9 };
+enum : u32 {
+    SKILL_STEADY_BLOW = 1,
+    SKILL_OF_THE_DIGGER = 3,
+    SKILL_STAND_TOGETHER = 6,
+    SKILL_TAUNT = 8,
+    SKILL_MEND = 9,
+    SKILL_WAKE_A_FRIEND = 21,
+    SKILL_THAT_DOES_NOTHING = 411,
+};
 
 class RealmRules : public testing::Test {
 protected:
@@ -86,6 +94,34 @@ TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
             cells[wall * 20 * CGround::CELLS + cell + wall % 2] = 0;
     ASSERT_TRUE(ground.Load(cells));
     EXPECT_EQ(ground.FindWay({6000, 100}, {6000, 12000}).back(), (Coord2f{6000, 12000}));
+
+    std::ranges::fill(cells, u8{0});
+    const auto open = [&](u32 x, u32 y) { cells[y * CGround::CELLS + x] = 1; };
+    for (u32 i = 0; i < 5; ++i) {  // a shore that is reached from its corner only, and an island
+        open(11 + i, 11);
+        open(20 + i, 11);
+    }
+    ASSERT_TRUE(ground.Load(cells));
+    const Coord2f water = Coord2f{10.2f, 10.2f} * CGround::CELL_SIZE,
+                  shore = Coord2f{15.5f, 11.5f} * CGround::CELL_SIZE;
+    ASSERT_FALSE(ground.FindWay(water, shore).empty());
+    EXPECT_EQ(ground.FindWay(water, shore).back(), shore);
+    EXPECT_EQ(ground.FindWay(water, Coord2f{23.5f, 11.5f} * CGround::CELL_SIZE).back(), shore)
+        << "nearer isn't possible";
+}
+
+TEST_F(RealmRules, AClientHearsWhereTheRealmDoesntGetHim) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const Coord2f start = anna->agent->point, goal = start + Coord2f{600, 0};
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    const auto getColumn = [](Coord2f point) { return static_cast<u32>(point.x / CGround::CELL_SIZE); };
+    for (u32 row = 0; row < CGround::CELLS; ++row)
+        cells[row * CGround::CELLS + getColumn(start) + 3] = 0;
+    EXPECT_TRUE(m_realm.grounds[0].Load(cells));
+    anna.Ask(CharAskMoveTo{.point = {goal.x, goal.y}});
+    const Coord2f end = WalkGetEnd(*anna->agent);
+    EXPECT_LT(end.x, goal.x);
+    EXPECT_TRUE(anna.HasHeard(AgentMsgGoal{.agentId = anna->agent->id, .point = {end.x, end.y}}));
 }
 
 TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
@@ -656,6 +692,8 @@ TEST_F(RealmRules, DealsAreCheckedAndPaid) {
 
     anna.TalkTo(u"Trainer");
     EXPECT_TRUE(IsRefused(anna, Choice(LEARN, SKILL_MEND + 4000), TEXT_CANNOT_LEARN));
+    for (const u32 skill : {SKILL_OF_THE_DIGGER, SKILL_THAT_DOES_NOTHING})
+        EXPECT_TRUE(IsRefused(anna, Choice(LEARN, skill), TEXT_CANNOT_LEARN));
     anna.Ask(Choice(LEARN, SKILL_TAUNT));
     EXPECT_TRUE(anna->sheet.skills.contains(SKILL_TAUNT));
     EXPECT_EQ(gold, 1250u - 140 + 45 - 100 - 60 - 50);
@@ -863,6 +901,24 @@ TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
     EXPECT_EQ(agent.speed, RUN_SPEED);
     energy.value = 4;
     EXPECT_TRUE(IsRefused(bjarne, mend, TEXT_NO_ENERGY));
+}
+
+TEST_F(RealmRules, ABrokenConnectionMakesNoSkillReadyAgain) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    anna->sheet.build.bar[0] = SKILL_WAKE_A_FRIEND;
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    const auto wake = [&] {
+        Agent& hero = *anna->zone->Find(anna->companions.at(0).agentId);
+        WalkPlace(hero, anna->agent->point + Coord2f{60, 0});
+        FightHurt(hero, *anna->agent, 10'000, 0);
+        return CharAskSkillUse{.agentId = anna->agent->id, .hotKey = 0, .target = hero.id};
+    };
+    anna.Ask(wake());
+    anna.Pass(4);
+    EXPECT_TRUE(anna->zone->Find(anna->companions[0].agentId)->IsAlive());
+    m_realm.players.Find(*anna->account)->key = MakeKey();
+    anna.FollowTravel();
+    EXPECT_TRUE(IsRefused(anna, wake(), TEXT_RECHARGING));
 }
 
 TEST_F(RealmRules, ResultsAreToldOnceAndOnlyThoseThatThereAre) {
