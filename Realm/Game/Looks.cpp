@@ -151,5 +151,5 @@ CText LooksGetName(const Agent& agent) {
                                                                             : nullptr;
     if (plainName) return CText(TEXT_LITERAL, {{TEXT_STR1, plainName}});
     if (agent.person) return agent.person->name;
-    return agent.gadget ? CText(agent.gadget->name) : ItemGetName(agent.item->kind);
+    return agent.gadget ? agent.gadget->name : agent.item->kind.name;
 }
