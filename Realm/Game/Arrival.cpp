@@ -41,13 +41,6 @@ std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapIn
     return zone;
 }
 
-u32 FindFreeNumber(const CRealm& realm) {
-    u32 number = 1;
-    while (std::ranges::any_of(realm.players.GetAll(), [&](const auto& other) { return other->number == number; }))
-        ++number;
-    return number;
-}
-
 void TellFacts(CGameSession& session) {
     Player& player = session.GetPlayer();
     session.Say(MissionMsgPlayer{.playerNumber = player.number,
@@ -83,7 +76,7 @@ void OnEnter(CGameSession& session) {
     std::optional<Sheet> sheet = character ? SheetLoad(realm.world, *player.account, *character) : std::nullopt;
     if (!sheet) return refuse(character ? u32{RESULT_LOCKED} : u32{NET_ERR_CHARACTER_UNKNOWN});
     player.sheet = std::move(*sheet);
-    player.number = FindFreeNumber(realm);
+    player.hasSheet = true;
     if (realm.players.Keep(player)) realm.accounts.SetChanged();  // from now on its summary says nothing to the realm
     if (!player.zone) player.zone = FindZone(realm, player, *map);
     if (!player.spot) player.spot = map->start;
@@ -128,7 +121,7 @@ void TellOwn(CGameSession& session, const Agent& agent) {
 
 void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     Player& player = session.GetPlayer();
-    if (!player.number || player.agent) return;
+    if (!player.hasSheet || player.agent) return;
     if (!loaded.isLoaded) return session.Leave();
     if (player.isObserver) return ObserverEnter(player);
     CZone& zone = *player.zone;
@@ -160,7 +153,7 @@ void OnLeave(CGameSession& session) {
         player.zone->Remove(*agent);
     }
     if (session.GetRealm().players.Keep(player)) session.GetRealm().accounts.SetChanged();
-    player.number = 0;
+    player.hasSheet = false;
     player.talk = {};
     player.goods.clear();
     player.sheet = {};

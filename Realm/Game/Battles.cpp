@@ -9,6 +9,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
 #include "Realm/Game/Cup.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Halls.h"
@@ -48,35 +49,27 @@ enum EBattleId : u32 {
     BATTLE_ID_CHALLENGES = 0x10000
 };
 const CNote s_victories(u"Victories");
-const TState<bool> s_isChoosing;  // of parties: their leader is
+const TState<u32> s_chooser;  // of parties: the number of the leader who chooses a battle; 0: nobody does
 
 bool IsQueueOutpost(const CZone& zone) {
     const u32 category = ConstMissionGetData(zone.map.id).category;
     return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
 }
 
-void TellBattle(const Player& player, u32 battleId, u32 type, const std::u16string& name = {}) {
+void ListBattle(CFacts& facts, u32 battleId, u32 type, const std::u16string& name = {}) {
     PartyMsgBattle battle{
         .battleId = battleId, .type = type, .name = {}, .number = 0, .tournamentId = 0, .numbers = {}, .ticketType = 0};
     StrCopy(battle.name, name.c_str(), arrsize(battle.name));
-    player.session->Say(battle);
-}
-
-void TellBattles(const Player& player) {
-    TellBattle(player, BATTLE_ID_RATED, BATTLE_RATED);
-    TellBattle(player, BATTLE_ID_UNRATED, BATTLE_UNRATED);
-    TellBattle(player, BATTLE_ID_CHALLENGE, BATTLE_CHALLENGE_MAKE);
+    facts.Say(battle, PartyMsgBattleGone{.battleId = battleId});
 }
 
 void SetChoosing(const Party& party, bool isChoosing) {
-    s_isChoosing[party] = isChoosing;
-    PartyTellOwn(party);
+    s_chooser[party] = isChoosing ? party.players.front()->number : 0;
 }
 
 void OnActivate(Player& player, const PartyCmdActivate&) {
     if (!PartyIsLeader(player) || !IsQueueOutpost(*player.zone))
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
-    CupShowBattle(player);  // time has passed since he last heard of it
     SetChoosing(*player.party, true);
 }
 
@@ -114,7 +107,7 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
 }
 
 void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds, CText notice) {
-    s_isChoosing[party] = false;
+    SetChoosing(party, false);
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
     for (const Player* const member : party.players)
         if (!PartyIsLeader(*member)) TellPlayer(*member, notice);  // whose own doing it wasn't
@@ -125,7 +118,7 @@ void Await(const Party& party, const CSection& rules, std::shared_ptr<const Matc
 
 struct Received {
     std::weak_ptr<const Match> match;
-    std::u16string name;  // of whoever waits for an answer; empty: nobody any more
+    std::u16string name;  // of whoever waits for an answer
 };
 const TState<std::vector<Received>> s_challenges;  // of leaders who were challenged
 
@@ -140,19 +133,12 @@ const Party* FindChallenger(const Player& leader, const Received& challenge) {
     return FindOpponent(leader, [&](const auto& other) { return other == match; });
 }
 
-void TellChallenges(const Player& player) {
-    for (u32 battleId = BATTLE_ID_CHALLENGES; const Received& challenge : s_challenges[player]) {
-        if (!challenge.name.empty()) TellBattle(player, battleId, BATTLE_CHALLENGE_TAKE, challenge.name);
-        ++battleId;
-    }
-}
-
-void EndChallenges(const Player& player) {
-    for (u32 battleId = BATTLE_ID_CHALLENGES; auto& challenge : s_challenges[player]) {
-        if (!challenge.name.empty() && !FindChallenger(player, challenge)) {
-            challenge.name.clear();
-            player.session->Say(PartyMsgBattleGone{.battleId = battleId});
-        }
+void ListBattles(CFacts& facts) {
+    ListBattle(facts, BATTLE_ID_RATED, BATTLE_RATED);
+    ListBattle(facts, BATTLE_ID_UNRATED, BATTLE_UNRATED);
+    ListBattle(facts, BATTLE_ID_CHALLENGE, BATTLE_CHALLENGE_MAKE);
+    for (u32 battleId = BATTLE_ID_CHALLENGES; const Received& challenge : s_challenges[facts.player]) {
+        if (FindChallenger(facts.player, challenge)) ListBattle(facts, battleId, BATTLE_CHALLENGE_TAKE, challenge.name);
         ++battleId;
     }
 }
@@ -161,7 +147,6 @@ void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
     const auto& challenges = s_challenges[player];
     const u32 index = battleId - BATTLE_ID_CHALLENGES;
     const Party* const challenger = index < challenges.size() ? FindChallenger(player, challenges[index]) : nullptr;
-    player.session->Say(PartyMsgBattleGone{.battleId = battleId});
     if (challenger) return Oppose(player, *challenger, rules);
     Refuse(player, TEXT_CHALLENGE_OVER);
     SetChoosing(*player.party, false);
@@ -183,18 +168,16 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
         ++battleId;
     }
     const auto match = std::make_shared<Match>(Match{BATTLE_CHALLENGE_MAKE});
-    const u32 battleId = BATTLE_ID_CHALLENGES + static_cast<u32>(s_challenges[*rival].size());
     const std::u16string guildName = GetNameInBattle(player);  // which says nothing to its members
     const std::u16string& ownName = guildName == GetNameInBattle(*rival) ? player.character : guildName;
     s_challenges[*rival].push_back({match, ownName});
-    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, ownName);
     TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, ownName.c_str()}}});
     Await(*player.party, rules, match, CHALLENGE_WAIT, {TEXT_HAS_CHALLENGED, {{TEXT_STR1, name}}});
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
-    const bool isChoosing = PartyIsLeader(player) && s_isChoosing[*player.party] && !player.isLeaving;
+    const bool isChoosing = PartyIsLeader(player) && BattleIsAwaited(*player.party) && !player.isLeaving;
     if (!isChoosing || fields.empty() || !wish.battleId)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     const CSection& rules = *fields.front();
@@ -476,6 +459,7 @@ void Fight(CZone& zone, const CSection& rules, f32 seconds) {
 
 void AwaitLeaders(const CZone& zone) {
     for (const auto& party : zone.parties) {
+        if (!BattleIsAwaited(*party)) SetChoosing(*party, false);  // whoever did has gone, and another one leads
         const std::shared_ptr<const Match> match = MissionGetMatch(*party);
         if (match && LacksLeader(*party, *match)) MissionSetOut(*party, nullptr);
     }
@@ -484,8 +468,6 @@ void AwaitLeaders(const CZone& zone) {
 void Pass(CZone& zone, f32 seconds) {
     constexpr f32 RISE_SECONDS = 10;
     AwaitLeaders(zone);
-    for (const Player* const player : zone.GetPlayers())
-        EndChallenges(*player);
     const CSection* const rules = FindRules(zone);
     Battle& battle = s_battles[zone];
     if (!rules || !battle.nextAt) return;
@@ -507,8 +489,6 @@ void Arrive(Player& player) {
     constexpr f32 INTRODUCTION = 12;  // the client shows both teams for 10 seconds
     TellVictories(player);
     if (IsQueueOutpost(*player.zone)) {
-        TellBattles(player);
-        TellChallenges(player);
         ScoresShowHistory({&player}, s_lastScores[player.zone->realm]);
     }
     const CSection* const rules = FindRules(*player.zone);
@@ -524,13 +504,17 @@ void Arrive(Player& player) {
         ObserverShowTeams(*other);
 }
 
+void Hold(CFacts& facts) {
+    if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) ListBattles(facts);
+}
+
 void Fall(Agent& fallen, Agent& slayer) {
     if (FindRules(*fallen.zone) && ScoreGetSide(slayer.team) < SIDES)
         ++s_battles[*fallen.zone].scores.sides[ScoreGetSide(slayer.team)].kills;
 }
 
 const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>(), GameReceive<OnJoin>()},
-                           {.begin = Prepare, .pass = Pass, .arrive = Arrive, .fall = Fall});
+                           {.begin = Prepare, .pass = Pass, .arrive = Arrive, .fall = Fall, .hold = Hold});
 
 }  // namespace
 
@@ -547,7 +531,7 @@ bool BattleHasFlag(const CZone& zone, u32 marker) {
 }
 
 bool BattleIsAwaited(const Party& party) {
-    return s_isChoosing[party];
+    return s_chooser[party] == party.players.front()->number;
 }
 
 bool BattleMeets(const Party& party, const Party& other) {

@@ -184,8 +184,6 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
     });
     if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
     CompanionsTellRoster(player);
-    player.zone->Say(LooksOfPlayer(player));
-    PartyUpdateListing(*player.party);
 }
 
 template <class Change>
@@ -333,7 +331,6 @@ void BuildGainExperience(Player& player, u32 experience) {
     player.session->Say(CharMsgPointsFree{.agentId = agent.id, .points = GetPointsFree(agent)});
     TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
     CompanionsTellRoster(player);
-    PartyUpdateListing(*player.party);
 }
 
 bool BuildCanUse(const Build& build, u32 skill) {

@@ -86,7 +86,7 @@ u32 Summon(Player& player, const Person& person) {
 }
 
 void Add(Player& player, const Person& person) {
-    PartyList(player, player.companions.emplace_back(Companion{&person, Summon(player, person)}), true);
+    player.companions.push_back({&person, Summon(player, person)});
 }
 
 void SendAway(Player& player, const Companion& companion) {
@@ -240,7 +240,6 @@ void CompanionSendHome(Player& player, u32 agentId) {
     const auto found = std::ranges::find(player.companions, agentId, &Companion::agentId);
     const Companion companion = *found;
     player.companions.erase(found);
-    PartyList(player, companion, false);
     SendAway(player, companion);
 }
 

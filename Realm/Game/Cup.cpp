@@ -3,6 +3,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Unlocks.h"
@@ -109,8 +110,6 @@ void TellAll(CRealm& realm) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->agent) continue;
         ContestsTell(*player);
-        CupShowBattle(*player);
-        CupShowCall(*player);
     }
 }
 
@@ -284,28 +283,60 @@ void Step(CRealm& realm, u32 nowMs) {
     TellAll(realm);
 }
 
-const CGameModule s_module({}, {.step = Step, .arrive = CupShowBattle});
+void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
+    enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
+    const bool isIn = FindTeam(run, *facts.player.account), isOpen = run.period == CUP_REGISTRATION;
+    const EBattleType type = CupGetMatch(facts.player) || (isIn && isOpen) ? PLAY_ROUND
+                             : isOpen                                      ? REGISTER
+                                                                           : NO_TOURNAMENT;
+    facts.Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
+                             .type = type,
+                             .name = {},
+                             .number = 0,
+                             .tournamentId = run.tournament.number,
+                             .numbers = {type == NO_TOURNAMENT ? GetMinutesToNext(run) : 0},
+                             .ticketType = 0},
+              PartyMsgBattleGone{.battleId = BATTLE_OF_CUP});
+}
+
+// Whether his party takes part, and is called and not yet on its way.
+void ListCall(CFacts& facts, Run& run) {
+    constexpr u32 JOIN = 1, TOURNAMENT = 4;
+    const Player &player = facts.player, &leader = *player.party->players.front();
+    const u32 number = run.tournament.number;
+    if (FindTeam(run, *leader.account))
+        facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = CUP_INSTANCE},
+                  MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
+    // In another battle it would lie over the scores.
+    if (!CupGetMatch(leader) || HasCome(player.zone->realm, leader.account) || player.party->match) return;
+    const bool canJoin = WaitsForBattles(player) && &player == &leader;
+    MissionMsgRedirect call{.codedText = {},
+                            .word = 0,
+                            .tournamentId = number,
+                            .seconds = run.nextTime,
+                            .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
+    GetCall(player).CopyTo(call.codedText);
+    MissionMsgRedirect news = call;
+    news.seconds = run.nextTime - TimeGetSeconds();
+    facts.Say(call,
+              MissionMsgRedirect{.codedText = {}, .word = 0, .tournamentId = number, .seconds = 0, .flags = TOURNAMENT},
+              news);
+}
+
+void Hold(CFacts& facts) {
+    Run& run = s_runs[facts.zone.realm];
+    if (!run.hasOpened || facts.player.isObserver) return;
+    if (WaitsForBattles(facts.player)) ListBattle(facts, run);
+    ListCall(facts, run);
+}
+
+const CGameModule s_module({}, {.step = Step, .hold = Hold});
 
 }  // namespace
 
 const Cup* CupFind(const CRealm& realm, u32 tournament) {
     const Run& run = s_runs[realm];
     return run.hasOpened && run.tournament.number == tournament ? &run : nullptr;
-}
-
-void CupShowBattle(Player& leader) {
-    enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
-    Run& run = s_runs[leader.zone->realm];
-    if (!run.hasOpened || !WaitsForBattles(leader)) return;
-    const bool isIn = FindTeam(run, *leader.account), isOpen = run.period == CUP_REGISTRATION;
-    const EBattleType type = CupGetMatch(leader) || (isIn && isOpen) ? PLAY_ROUND : isOpen ? REGISTER : NO_TOURNAMENT;
-    leader.session->Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
-                                       .type = type,
-                                       .name = {},
-                                       .number = 0,
-                                       .tournamentId = run.tournament.number,
-                                       .numbers = {type == NO_TOURNAMENT ? GetMinutesToNext(run) : 0},
-                                       .ticketType = 0});
 }
 
 void CupRegister(Player& leader) {
@@ -339,25 +370,6 @@ u32 CupGetPatience(const Player& leader) {
     constexpr u32 LATEST = 5;  // when the round is over it is decided without him
     const bool arePlayers = team && team->opponent != NOBODY && run.leaders[static_cast<u32>(team->opponent)];
     return arePlayers ? GetMsLeft(run) / SECOND_MS + LATEST : 0;
-}
-
-void CupShowCall(const Player& player) {
-    constexpr u32 JOIN = 1, TOURNAMENT = 4;
-    Run& run = s_runs[player.zone->realm];
-    if (!run.hasOpened) return;
-    const Player& leader = *player.party->players.front();
-    player.session->Say(MissionMsgTournamentJoined{.tournamentId = run.tournament.number,
-                                                   .instance = FindTeam(run, *leader.account) ? CUP_INSTANCE : 0});
-    const bool canJoin = WaitsForBattles(player) && &player == &leader;
-    MissionMsgRedirect call{.codedText = {},
-                            .word = 0,
-                            .tournamentId = run.tournament.number,
-                            .seconds = run.nextTime - TimeGetSeconds(),
-                            .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
-    // In another battle it would lie over the scores.
-    if (CupGetMatch(leader) && !HasCome(player.zone->realm, leader.account) && !player.party->match)
-        GetCall(player).CopyTo(call.codedText);
-    player.session->Say(call);
 }
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {

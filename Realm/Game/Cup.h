@@ -17,9 +17,7 @@ const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn'
 
 constexpr u32 CUP_INSTANCE = 1;            // they are too small for more
 constexpr u32 BATTLE_OF_CUP = 3;           // by which clients join it
-void CupShowBattle(Player& leader);        // what he can do there now
 void CupRegister(Player& leader);          // or refuses
 u32 CupGetMatch(const Player& leader);     // that he has to play: the same number for both opponents. 0: none
 u32 CupGetPatience(const Player& leader);  // seconds that his opponents have to come; people of the realm are there
-void CupShowCall(const Player& player);    // whether his party takes part, and is called and not yet on its way
 void CupReport(CRealm& realm, const Party& party, bool hasWon);

@@ -7,9 +7,11 @@ namespace {
 struct Known {
     std::vector<u8> wire;
     u32 agentId = 0;        // whose end is also its own; 0: nobody's
+    u32 place = 0;          // in a list: later ones have higher numbers
     bool isListed = false;  // in this round
 };
 const TState<std::map<std::vector<u8>, Known>> s_known;  // of players, by the messages that end it
+u32 s_lastPlace = 0;
 
 void Forget(CGameSession& session) {
     s_known[session.GetPlayer()].clear();
@@ -19,13 +21,20 @@ const CGameModule s_module({}, {.enter = Forget});
 
 }  // namespace
 
-bool CFacts::List(u32 agentId) {
+bool CFacts::List(u32 agentId, u32* place) {
     Known& known = s_known[player][{m_ending.begin(), m_ending.end()}];
     known.isListed = true;
     known.agentId = agentId;
-    if (std::ranges::equal(known.wire, m_fact)) return false;
-    known.wire.assign(m_fact.begin(), m_fact.end());
-    return true;
+    bool isNew = !std::ranges::equal(known.wire, m_fact);
+    if (place) {
+        const bool isTooEarly = known.place && known.place < *place;
+        if (isTooEarly) player.session->SayEncoded(m_ending.Span());
+        isNew |= isTooEarly;
+        if (isTooEarly || !known.place) known.place = ++s_lastPlace;
+        *place = known.place;
+    }
+    if (isNew) known.wire.assign(m_fact.begin(), m_fact.end());
+    return isNew;
 }
 
 void CFacts::Finish() {

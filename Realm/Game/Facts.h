@@ -36,6 +36,11 @@ public:
     bool SayOf(const Record& fact, const Record& plain) {
         return Add(fact, plain, fact, plain.agentId);
     }
+    // In a list that clients keep in the order in which they hear it. `place` is 0 for the first.
+    template <class Record, class Ending>
+    bool SayNext(u32* place, const Record& fact, const Ending& ending) {
+        return Add(fact, ending, fact, 0, place);
+    }
     void Finish();  // says what has ended, and then what is new
 
     const Player& player;
@@ -43,12 +48,12 @@ public:
 
 private:
     template <class Record, class Ending>
-    bool Add(const Record& fact, const Ending& ending, const Record& news, u32 agentId) {
+    bool Add(const Record& fact, const Ending& ending, const Record& news, u32 agentId, u32* place = nullptr) {
         m_fact.Truncate(0);
         m_ending.Truncate(0);
         Encode(&m_fact, fact);
         Encode(&m_ending, ending);
-        const bool isNew = List(agentId);
+        const bool isNew = List(agentId, place);
         if (isNew) Encode(&m_news, news);
         return isNew;
     }
@@ -57,7 +62,7 @@ private:
         MsgCheckRecord<Record>();
         MsgEncode(wire, Record::FIELDS, &record, sizeof record);
     }
-    bool List(u32 agentId);
+    bool List(u32 agentId, u32* place);
 
     TArray<u8> m_fact, m_ending, m_news;
 };

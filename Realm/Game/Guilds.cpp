@@ -188,7 +188,7 @@ void Step(CRealm& realm, u32 nowMs) {  // members come and go
     s_lastMs = nowMs;
     for (const auto& player : realm.players.GetAll()) {
         Guild* const guild =
-            player->number && player->account->onlineStatus ? realm.accounts.guilds.Find(*player->account) : nullptr;
+            player->hasSheet && player->account->onlineStatus ? realm.accounts.guilds.Find(*player->account) : nullptr;
         if (guild && std::exchange(guild->Find(*player->account)->lastSeen, TimeGetMinutes()) != TimeGetMinutes())
             realm.accounts.SetChanged();
     }
@@ -224,7 +224,7 @@ void GuildsTellAll(Player& player) {
 
 void GuildsTellChanges(CRealm& realm, const Player* cause) {
     for (const auto& player : realm.players.GetAll()) {
-        if (!player->number) continue;
+        if (!player->hasSheet) continue;
         if (player->guild == GuildGetIndex(*player)) {
             CNews(*player, player.get() != cause).Tell();
             continue;
@@ -232,7 +232,6 @@ void GuildsTellChanges(CRealm& realm, const Player* cause) {
         const Guild& guild = realm.accounts.guilds.all[player->guild ? player->guild : GuildGetIndex(*player)];
         TellOther(*player);
         if (player.get() != cause && !guild.history.empty()) TellPlayer(*player, Describe(guild.history.back()));
-        if (player->agent) player->zone->Say(LooksOfPlayer(*player));
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Battles.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
@@ -45,6 +46,13 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     ShowWorn(session, agent);
     return personClass.classId;
 }
+
+void Hold(CFacts& facts) {
+    for (const Player* const player : facts.zone.GetPlayers())
+        facts.Say(LooksOfPlayer(*player), CharMsgPlayerGone{.player = player->number});
+}
+
+const CGameModule s_module({}, {.hold = Hold});
 
 }  // namespace
 
@@ -92,7 +100,7 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
 CharMsgPlayer LooksOfPlayer(const Player& player) {
     const Sheet& sheet = player.sheet;
     CharMsgPlayer record{.player = player.number,
-                         .agentId = player.agent->id,
+                         .agentId = player.agent ? player.agent->id : 0,
                          .appearance = sheet.appearance,
                          .primary = sheet.build.primary,
                          .secondary = sheet.build.secondary,

@@ -37,8 +37,8 @@ struct Journey {
 const TState<Journey> s_journeys;  // of parties
 
 struct Mission {
-    f64 begun = 0;     // when the first of the party arrived
-    f64 returnAt = 0;  // 0: it isn't done yet
+    std::optional<f64> begun;  // when the first of the party arrived
+    f64 returnAt = 0;          // 0: it isn't done yet
     bool isOnwardOffered = false;
 };
 const TState<Mission> s_missions;  // of zones
@@ -83,6 +83,7 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
 
 void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
     if (!PartyIsLeader(player)) return player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+    if (!MissionIsSettingOut(*player.party)) return player.session->Say(PartyMsgEntry{});  // they have just gone
     MissionSetOut(*player.party, nullptr);
 }
 
@@ -97,30 +98,11 @@ void SetHeart(Agent& agent, i32 change) {
     }
 }
 
-void TellReturn(const Player& player) {
-    const CZone& zone = *player.zone;
-    PartyMsgEntry notice{.codedText = {},
-                         .word = 0,
-                         .seconds = static_cast<u32>(std::max(s_missions[zone].returnAt - zone.now, 0.0)),
-                         .hasCancelButton = 0};
-    CText(TEXT_RETURN).CopyTo(notice.codedText);
-    player.session->Say(notice);
-}
-
 void Arrive(Player& player) {
     MissionTellAchieved(player);
     const CZone& zone = *player.zone;
-    if (!MissionFind(zone) || !*MissionFind(zone)->Text(u"Medals")) return;
     Mission& mission = s_missions[zone];
-    if (mission.returnAt) return TellReturn(player);
-    if (!mission.begun) mission.begun = zone.now;
-    MissionMsgClock clock{.ms = static_cast<u32>((zone.now - mission.begun) * 1000),
-                          .tooltipStyle = 1,
-                          .word = 0,
-                          .codedText = {},
-                          .hasNoClock = 0};
-    CText(TEXT_TIME).CopyTo(clock.codedText);
-    player.session->Say(clock);
+    if (!mission.begun && MissionFind(zone) && *MissionFind(zone)->Text(u"Medals")) mission.begun = zone.now;
 }
 
 const MapInfo* FindOnward(const CZone& zone) {  // null: the party can only go back
@@ -159,10 +141,32 @@ void OnMoveOn(Player& player, const PartyCmdAcceptRedirect&) {
     TravelTo(player, *onward, onward->start);
 }
 
+// What is about to happen to his party, with the seconds until then.
+void ListNotice(CFacts& facts, const CText& text, f64 at, bool hasCancelButton) {
+    PartyMsgEntry notice{
+        .codedText = {}, .word = 0, .seconds = static_cast<u32>(at), .hasCancelButton = hasCancelButton};
+    text.CopyTo(notice.codedText);
+    PartyMsgEntry news = notice;
+    news.seconds = static_cast<u32>(std::lround(std::max(at - facts.zone.now, 0.0)));
+    facts.Say(notice, PartyMsgEntry{}, news);
+}
+
 void Hold(CFacts& facts) {
     constexpr u32 FULL_HEART = 100;
-    if (s_missions[facts.zone].isOnwardOffered)
-        facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
+    const Mission& mission = s_missions[facts.zone];
+    const Journey& journey = s_journeys[*facts.player.party];
+    if (journey.map)
+        ListNotice(facts, journey.notice, journey.at, PartyIsLeader(facts.player));
+    else if (mission.returnAt && !facts.player.isObserver)
+        ListNotice(facts, TEXT_RETURN, mission.returnAt, false);
+    if (mission.begun && !mission.returnAt) {
+        MissionMsgClock clock{.ms = 0, .tooltipStyle = 1, .word = 0, .codedText = {}, .hasNoClock = 0};
+        CText(TEXT_TIME).CopyTo(clock.codedText);
+        MissionMsgClock news = clock;
+        news.ms = static_cast<u32>((facts.zone.now - *mission.begun) * 1000);
+        facts.Say(clock, MissionMsgClockGone{}, news);
+    }
+    if (mission.isOnwardOffered) facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
     for (const auto& [id, agent] : facts.zone.agents) {
         const Item* const bundle = BundleGetHeld(agent);
         if (bundle || agent.heart != FULL_HEART)
@@ -193,24 +197,10 @@ void MissionEnter(const Party& party, const MapInfo& map) {
 void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds,
                    std::shared_ptr<const Match> match) {
     s_journeys[party] = {map, party.players.front()->zone->now + seconds, std::move(notice), std::move(match)};
-    for (const Player* const member : party.players)
-        MissionTellSettingOut(*member);
-    PartyTellOwn(party);
 }
 
 std::shared_ptr<const Match> MissionGetMatch(const Party& party) {
     return s_journeys[party].match;
-}
-
-void MissionTellSettingOut(const Player& player) {
-    const Journey& journey = s_journeys[*player.party];
-    PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = 0, .hasCancelButton = 0};
-    if (journey.map) {
-        entry.seconds = static_cast<u32>(std::lround(journey.at - player.zone->now));
-        entry.hasCancelButton = PartyIsLeader(player);
-        journey.notice.CopyTo(entry.codedText);
-    }
-    player.session->Say(entry);
 }
 
 void MissionCallFoes(const Player& player) {
@@ -247,7 +237,7 @@ void MissionComplete(CZone& zone) {
     const CSection& mission = *MissionFind(zone);
     u32 medal = CHAR_MISSION_MEDALS - 1;
     for (u32 i = 0; *mission.Text(u"Medals", i); ++i)
-        medal -= zone.now - run.begun >= mission.Real(u"Medals", 0, i);
+        medal -= zone.now - *run.begun >= mission.Real(u"Medals", 0, i);
     const u32 experience = mission.Number(u"Experience"), gold = mission.Number(u"Gold");
     CharMsgComplete complete{.kind = CHAR_COMPLETE_MISSION_MEDAL,
                              .rewardCount = 4,
@@ -262,8 +252,6 @@ void MissionComplete(CZone& zone) {
         BuildGainExperience(*player, experience);
         if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
         player->session->Say(complete);
-        player->session->Say(MissionMsgClockGone{});
-        TellReturn(*player);
     }
 }
 

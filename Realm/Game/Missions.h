@@ -11,7 +11,6 @@ void MissionSetOut(const Party& party, const MapInfo* map, CText notice = {}, u3
                    std::shared_ptr<const Match> match = {});
 void MissionEnter(const Party& party, const MapInfo& map);         // in a moment, which is announced
 std::shared_ptr<const Match> MissionGetMatch(const Party& party);  // for which it sets out; null: none
-void MissionTellSettingOut(const Player& player);                  // whether and when his party does
 
 // Those whom the party has chosen to meet come to their places.
 void MissionCallFoes(const Player& player);

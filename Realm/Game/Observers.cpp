@@ -192,10 +192,8 @@ void ObserverEnter(Player& player) {
     for (const auto& [id, agent] : zone.agents)
         zone.Show(session, agent);
     ExploreShowAll(player);
-    PartyTellAll(player);
     ObserverShowTeams(player);
     MissionTellAchieved(player);
-    session.Say(PartyMsgDataReady{});
 
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
     constexpr u32 MARKER = 1;

@@ -1,7 +1,5 @@
 #include "Realm/Game/Party.h"
 
-#include <set>
-
 #include "Base/Str.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
@@ -9,14 +7,13 @@
 #include "Realm/Accounts.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Companions.h"
-#include "Realm/Game/Cup.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
 namespace {
-
-enum EInvitationEnd : u32 { INVITATION_INCOMING = 0, INVITATION_OUTGOING = 1 };
 
 std::size_t GetSize(const Player& player) {
     return 1 + static_cast<std::size_t>(std::ranges::count_if(
@@ -62,44 +59,6 @@ PartyMsgSearchEntry MakeListing(const Party& party) {
     return entry;
 }
 
-struct Board {  // what a client knows of it
-    u32 own = 0;
-    std::set<std::pair<u32, EPartySearchRequest>> requests = {};  // by the numbers of the other parties
-};
-const TState<Board> s_boards;  // of players
-
-// Only what is new, since clients tell their players of each request. They forget all when they hear which entry is
-// their own.
-void TellOwnListing(const Party& party) {
-    Board board{.own = party.listing ? party.number : 0};
-    for (const auto& [number, isRequest] : party.invited)
-        board.requests.emplace(number, PARTY_SEARCH_REQUEST_TO);
-    for (const auto& other : party.players.front()->zone->parties)
-        if (other->invited.contains(party.number)) board.requests.emplace(other->number, PARTY_SEARCH_REQUEST_FROM);
-    for (const Player* const player : party.players) {
-        Board& known = s_boards[*player];
-        if (known.own != board.own) {
-            player->session->Say(PartyMsgSearchOwn{.searchId = board.own});
-            known.requests.clear();
-        }
-        for (const auto& request : known.requests)
-            if (!board.requests.contains(request))
-                player->session->Say(
-                    PartyMsgSearchRequest{.searchId = request.first, .request = PARTY_SEARCH_REQUEST_NONE});
-        for (const auto& request : board.requests)
-            if (!known.requests.contains(request))
-                player->session->Say(PartyMsgSearchRequest{.searchId = request.first, .request = request.second});
-        known = board;
-    }
-}
-
-// With an entry clients also forget the requests from and to it.
-void TellListingGone(const CZone& zone, u32 number) {
-    zone.Say(PartyMsgSearchGone{.searchId = number});
-    for (const Player* const player : zone.GetPlayers())
-        std::erase_if(s_boards[*player].requests, [=](const auto& request) { return request.first == number; });
-}
-
 // ---- Members ----
 
 const TState<bool> s_isMissed;  // of players: his party was told that he is gone
@@ -112,57 +71,28 @@ void TellOthers(const Player& player, u32 text) {
         if (member != &player) TellAbout(*member, player, text);
 }
 
-PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
-    return {.party = player.party->number,
-            .playerNumber = player.number,
-            .calledTarget = calledTarget,
-            .flags = PARTY_PLAYER_PRESENT | (player.isReady ? PARTY_PLAYER_READY : 0u)};
-}
+const TState<u32> s_called;  // of players: the agent that he calls his party to attack
 
-// Who isn't listed counts as one's party all the same.
-void TellWhetherHelps(CGameSession& session, const Player& player, const Companion& companion) {
-    const bool isMember = session.GetPlayer().party == player.party;
-    if (!companion.person->IsMember()) session.Say(CharMsgMember{.agentId = companion.agentId, .isMember = isMember});
-}
-
-void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
-    const u32 party = player.party->number, agentId = companion.agentId;
-    const Person& person = *companion.person;
-    if (!person.IsMember()) {
-        TellWhetherHelps(session, player, companion);
-        return session.Say(PartyMsgTeamAgent{.party = party, .agentId = agentId, .isMember = isMember});
+// Who belongs to it, and is still on his way or has lost his connection.
+std::vector<Player*> GetAbsent(const Party& party) {
+    std::vector<Player*> absent;
+    for (const Account* const account : party.members) {
+        Player* const member = party.players.front()->zone->realm.players.Find(*account);
+        if (member && member->party.get() == &party && !member->agent) absent.push_back(member);
     }
-    if (person.hero && isMember)
-        return session.Say(PartyMsgHero{.party = party,
-                                        .agentId = agentId,
-                                        .ownerNumber = player.number,
-                                        .heroId = person.hero,
-                                        .level = person.level});
-    if (person.hero) return session.Say(PartyMsgHeroGone{.party = party, .agentId = agentId});
-    if (!isMember) return session.Say(PartyMsgHenchmanGone{.party = party, .agentId = agentId});
-    PartyMsgHenchman henchman{
-        .party = party, .agentId = agentId, .name = {}, .words = {person.build.primary, person.level}};
-    StrCopy(henchman.name, person.plainName.c_str(), arrsize(henchman.name));
-    session.Say(henchman);
+    return absent;
 }
 
-void ListMember(CGameSession& session, const Player& player) {
-    session.Say(MakeEntry(player));
-    for (const Companion& companion : player.companions)
-        ListCompanion(session, player, companion, true);
-}
-
-// Clients forget those of another party, and of another connection.
-void TellInvitations(const Player& player) {
+PartyMsgOwn MakeOwn(const Player& player) {
     const Party& party = *player.party;
-    for (const auto& [number, isRequest] : party.invited)
-        player.session->Say(PartyMsgInvitation{.party = number, .isOutgoing = 1});
-    for (const auto& other : player.zone->parties)
-        if (other->invited.contains(party.number))
-            player.session->Say(PartyMsgInvitation{.party = other->number, .isOutgoing = 0});
+    return {.party = party.number,
+            .isLeader = PartyIsLeader(player),
+            .isActive = BattleIsAwaited(party),
+            .mode = party.mode,
+            .entering = MissionIsSettingOut(party)};
 }
 
-// Behind those of his party who are here already.
+// Between the others of his party, as its members stand in it.
 void Appear(Player& player) {
     CZone& zone = *player.zone;
     Party& party = *player.party;
@@ -172,23 +102,15 @@ void Appear(Player& player) {
             ++party.number;
         zone.parties.push_back(player.party);
     }
-    party.players.push_back(&player);
-    PartyTellOwn(party);
-    for (const Player* const other : zone.GetAudience())
-        ListMember(*other->session, player);
-    TellInvitations(player);
+    const auto getPlace = [&](const Player* member) { return std::ranges::find(party.members, member->account); };
+    party.players.insert(std::ranges::upper_bound(party.players, getPlace(&player), {}, getPlace), &player);
 }
 
 void Vanish(Player& player) {
     CZone& zone = *player.zone;
     Party& party = *player.party;
-    for (const Companion& companion : player.companions)
-        PartyList(player, companion, false);
-    zone.Say(PartyMsgPlayerGone{.party = party.number, .playerNumber = player.number});
     std::erase(party.players, &player);
-    if (!party.players.empty()) return PartyTellOwn(party);
-    TellListingGone(zone, party.number);
-    zone.Say(PartyMsgGone{.party = party.number});
+    if (!party.players.empty()) return;
     std::erase(zone.parties, player.party);
     for (const auto& other : zone.parties)
         other->invited.erase(party.number);
@@ -203,10 +125,6 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
     player.party = party;
     party->members.push_back(player.account);
     Appear(player);
-    for (const Player* const other : player.zone->GetPlayers())
-        for (const Companion& companion : other->companions)
-            TellWhetherHelps(*player.session, *other, companion);
-    MissionTellSettingOut(player);  // what the other one was about to do is none of his business any more
 }
 
 void GoAlone(Player& player) {
@@ -232,13 +150,8 @@ bool CanForm(Player& player) {
     return !fault;
 }
 
-bool EndInvitation(Party* from, Party* to) {
-    if (!from || !to || !from->invited.erase(to->number)) return false;
-    SayToParty(*from, PartyMsgInvitationGone{.party = to->number, .kind = INVITATION_OUTGOING});
-    SayToParty(*to, PartyMsgInvitationGone{.party = from->number, .kind = INVITATION_INCOMING});
-    TellOwnListing(*from);
-    TellOwnListing(*to);
-    return true;
+bool EndInvitation(Party* from, const Party* to) {
+    return from && to && from->invited.erase(to->number);
 }
 
 void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
@@ -266,13 +179,9 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!PartyHasRoom(own, 1)) return Refuse(player, TEXT_PARTY_FULL);
     if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_TOO_MANY);
     if (!own.invited.emplace(other.number, isRequest).second) return;
-    SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
-    SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
     const bool isOnBoard = isRequest || own.listing;  // and their clients speak themselves
     for (const Player* const member : other.players)
         if (!isOnBoard) TellAbout(*member, player, TEXT_INVITES);
-    TellOwnListing(own);
-    TellOwnListing(other);
 }
 
 template <class Value, class Member>
@@ -321,7 +230,13 @@ void OnLeave(Player& player, const PartyCmdLeave&) {
 
 void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
     if (!CanForm(player)) return;
-    Player* const member = FindPlayer(player.party->players, wish.playerNumber, &Player::number);
+    Party& party = *player.party;
+    if (Player* const absent = FindPlayer(GetAbsent(party), wish.playerNumber, &Player::number)) {
+        std::erase(party.members, absent->account);
+        absent->party = std::make_shared<Party>(Party{.members = {absent->account}});
+        return;
+    }
+    Player* const member = FindPlayer(party.players, wish.playerNumber, &Player::number);
     if (!member || member == &player) return Refuse(player, TEXT_BAD_TARGET);
     TellAbout(*member, player, TEXT_REMOVED_YOU);
     GoAlone(*member);
@@ -338,7 +253,7 @@ void OnMode(Player& player, const PartyCmdMode& wish) {
     constexpr u32 TEXT_HARD_MODE = 62359;
     Party& party = *player.party;
     const bool becomesHard = CanForm(player) && !std::exchange(party.mode, wish.mode != 0) && party.mode;
-    PartyTellOwn(party);
+    player.session->Say(MakeOwn(player));  // his client waits for an answer
     if (!becomesHard) return;
     for (const Player* const member : party.players)
         TellPlayer(*member, TEXT_HARD_MODE);
@@ -346,7 +261,6 @@ void OnMode(Player& player, const PartyCmdMode& wish) {
 
 void OnReady(Player& player, const PartyCmdReady& wish) {
     player.isReady = wish.isReady && player.zone->map.isOutpost;
-    SayToParty(*player.party, MakeEntry(player));
 }
 
 void OnSearchRequest(Player& player, const PartyCmdSearchRequest& wish) {
@@ -364,8 +278,6 @@ void Post(Player& player, Listing listing) {
     constexpr u32 TYPES = 5;
     if (!CanForm(player) || listing.type >= TYPES) return;
     player.party->listing = std::move(listing);
-    PartyUpdateListing(*player.party);
-    TellOwnListing(*player.party);
 }
 
 void OnSearchPost(Player& player, const PartyCmdSearchPost& wish) {
@@ -378,10 +290,89 @@ void OnSearchType(Player& player, const PartyCmdSearchType& wish) {
 }
 
 void OnSearchRemove(Player& player, const PartyCmdSearchRemove&) {
-    if (!CanForm(player) || !std::exchange(player.party->listing, {})) return;
-    TellListingGone(*player.zone, player.party->number);
-    for (const auto& party : player.zone->parties)
-        TellOwnListing(*party);
+    if (CanForm(player)) player.party->listing = {};
+}
+
+// ---- What everybody knows of it ----
+
+void ListCompanion(CFacts& facts, const Party& party, const Player& player, const Companion& companion) {
+    const u32 agentId = companion.agentId;
+    const Person& person = *companion.person;
+    if (!person.IsMember()) {  // who isn't listed counts as one's party all the same
+        facts.SayOf(CharMsgMember{.agentId = agentId, .isMember = facts.player.party.get() == &party},
+                    {.agentId = agentId});
+        facts.Say(PartyMsgTeamAgent{.party = party.number, .agentId = agentId, .isMember = 1},
+                  PartyMsgTeamAgent{.party = party.number, .agentId = agentId, .isMember = 0});
+    } else if (person.hero) {
+        facts.Say(PartyMsgHero{.party = party.number,
+                               .agentId = agentId,
+                               .ownerNumber = player.number,
+                               .heroId = person.hero,
+                               .level = person.level},
+                  PartyMsgHeroGone{.party = party.number, .agentId = agentId});
+    } else {
+        PartyMsgHenchman henchman{
+            .party = party.number, .agentId = agentId, .name = {}, .words = {person.build.primary, person.level}};
+        StrCopy(henchman.name, person.plainName.c_str(), arrsize(henchman.name));
+        facts.Say(henchman, PartyMsgHenchmanGone{.party = party.number, .agentId = agentId});
+    }
+}
+
+void ListMembers(CFacts& facts, const Party& party) {
+    u32 place = 0;
+    const auto list = [&](const Player& member, u32 calledTarget, u32 flags) {
+        facts.SayNext(
+            &place,
+            PartyMsgPlayer{
+                .party = party.number, .playerNumber = member.number, .calledTarget = calledTarget, .flags = flags},
+            PartyMsgPlayerGone{.party = party.number, .playerNumber = member.number});
+    };
+    facts.Say(PartyMsgExtraSize{.party = party.number, .count = 0}, PartyMsgGone{.party = party.number});
+    for (const Player* const member : party.players) {
+        const u32 called = s_called[*member];
+        list(*member, facts.zone.IsAlive(called) ? called : 0,
+             PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
+        for (const Companion& companion : member->companions)
+            ListCompanion(facts, party, *member, companion);
+    }
+    for (const Player* const member : GetAbsent(party)) {
+        CharMsgPlayer record{.player = member->number};
+        StrCopy(record.name, member->character.c_str(), arrsize(record.name));
+        facts.Say(record, CharMsgPlayerGone{.player = member->number});
+        list(*member, 0, 0);
+    }
+}
+
+// Clients forget invitations when they belong to another party, and requests when they hear which entry on the board
+// is their own, or that the other one is gone. Then they are told again.
+void ListInvitations(CFacts& facts, const Party& own) {
+    constexpr u32 INCOMING = 0, OUTGOING = 1, OWN = 2, LISTED = 4;
+    const u32 ownEntry = own.listing ? own.number : 0;
+    if (ownEntry) facts.Say(PartyMsgSearchOwn{.searchId = ownEntry}, PartyMsgSearchOwn{.searchId = 0});
+    const auto list = [&](const Party& other, u32 direction) {
+        facts.Say(PartyMsgInvitation{.party = other.number, .isOutgoing = direction + OWN * own.number},
+                  PartyMsgInvitationGone{.party = other.number, .kind = direction},
+                  PartyMsgInvitation{.party = other.number, .isOutgoing = direction});
+        const u32 request = direction == OUTGOING ? PARTY_SEARCH_REQUEST_TO : PARTY_SEARCH_REQUEST_FROM;
+        facts.Say(PartyMsgSearchRequest{.searchId = other.number + (ownEntry << 16),
+                                        .request = request + (other.listing ? LISTED : 0)},
+                  PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_NONE},
+                  PartyMsgSearchRequest{.searchId = other.number, .request = request});
+    };
+    for (const auto& other : facts.zone.parties) {
+        if (own.invited.contains(other->number)) list(*other, OUTGOING);
+        if (other->invited.contains(own.number)) list(*other, INCOMING);
+    }
+}
+
+void Hold(CFacts& facts) {
+    for (const auto& party : facts.zone.parties) {
+        ListMembers(facts, *party);
+        if (party->listing) facts.Say(MakeListing(*party), PartyMsgSearchGone{.searchId = party->number});
+    }
+    if (facts.player.isObserver) return (void)facts.Say(PartyMsgDataReady{}, PartyMsgDataReady{});
+    facts.Say(MakeOwn(facts.player), PartyMsgOwn{});
+    ListInvitations(facts, *facts.player.party);
 }
 
 const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameReceive<OnSearchPost>(),
@@ -389,54 +380,18 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
                             GameReceive<OnSearchDecline>(), GameReceive<OnAccept>(), GameReceive<OnInvitePlayer>(),
                             GameReceive<OnInviteName>(), GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(),
                             GameReceive<OnDecline>(), GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(),
-                            GameReceive<OnKickAgent>()});
+                            GameReceive<OnKickAgent>()},
+                           {.hold = Hold});
 
 }  // namespace
 
-void PartyTellAll(const Player& player) {
-    for (const auto& party : player.zone->parties) {
-        for (const Player* const member : party->players)
-            ListMember(*player.session, *member);
-        if (party->listing) player.session->Say(MakeListing(*party));
-    }
-}
-
-void PartyTellOwn(const Party& party) {
-    const Player& leader = *party.players.front();
-    for (const Player* const player : party.players) {
-        player->session->Say(PartyMsgOwn{.party = party.number,
-                                         .isLeader = player == &leader,
-                                         .isActive = BattleIsAwaited(party),
-                                         .mode = party.mode,
-                                         .entering = MissionIsSettingOut(party)});
-        if (MissionIsSettingOut(party)) MissionTellSettingOut(*player);
-        CupShowCall(*player);
-    }
-    PartyUpdateListing(party);
-    TellOwnListing(party);
-}
-
-void PartyUpdateListing(const Party& party) {
-    if (party.listing) party.players.front()->zone->Say(MakeListing(party));
-}
-
 void PartyEnter(Player& player) {
     player.isReady = false;
-    s_boards[player] = {};
-    PartyTellAll(player);
     if (!PartyHasRoom(*player.party, 1)) {  // somebody else has taken his place
         std::erase(player.party->members, player.account);
         player.party = std::make_shared<Party>(Party{.members = {player.account}});
     }
-    const Party& party = *player.party;
-    const auto getPlace = [&](const Player* member) { return std::ranges::find(party.members, member->account); };
-    const auto standsBehind = [&](const Player* member) { return getPlace(member) > getPlace(&player); };
-    const std::vector behind(std::ranges::find_if(party.players, standsBehind), party.players.end());
     Appear(player);
-    for (Player* const member : behind) {
-        Vanish(*member);
-        Appear(*member);
-    }
     if (std::exchange(s_isMissed[player], false)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
 }
@@ -467,7 +422,7 @@ Agent* PartyFindOwn(Player& player, u32 agentId) {
 }
 
 void PartyCallTarget(Player& player, const Agent& target) {
-    SayToParty(*player.party, MakeEntry(player, target.id));
+    s_called[player] = target.id;
     PartyTell(player, CText(TEXT_CALL_ATTACK, {{TEXT_CODED1, LooksGetName(target).Get()}}));
 }
 
@@ -481,10 +436,4 @@ void PartyTell(const Player& player, const CText& text) {
 
 bool PartyHasRoom(const Party& party, std::size_t more) {
     return party.players.empty() || GetSize(party) + more <= ConstMissionGetData(party.players.front()->mapId).maxParty;
-}
-
-void PartyList(const Player& player, const Companion& companion, bool isMember) {
-    for (const Player* const other : player.zone->GetAudience())
-        ListCompanion(*other->session, player, companion, isMember);
-    PartyUpdateListing(*player.party);
 }

@@ -14,9 +14,17 @@ Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 m
     return *m_players.emplace_back(new Player{.account = &account,
                                               .character = character,
                                               .mapId = mapId,
+                                              .number = FindFreeNumber(),
                                               .key = MakeKey(),
                                               .goneSince = ExeTimeGetMs(),
                                               .party = std::make_shared<Party>(Party{.members = {&account}})});
+}
+
+u32 CPlayers::FindFreeNumber() const {
+    u32 number = 1;
+    while (std::ranges::any_of(m_players, [&](const auto& other) { return other->number == number; }))
+        ++number;
+    return number;
 }
 
 Player* CPlayers::Arrive(const GameKey& key) {
@@ -69,5 +77,5 @@ void CPlayers::EraseIf(const Condition& condition) {
 
 bool CPlayers::Keep(Player& player) {
     Character* const character = player.account->Find(player.character.c_str());
-    return character && player.number && SheetKeep(player.sheet, player.account, character);
+    return character && player.hasSheet && SheetKeep(player.sheet, player.account, character);
 }

@@ -72,6 +72,7 @@ struct Player {
     Account* account;
     std::u16string character;  // empty: one is being created
     u32 mapId;
+    u32 number;                       // by which clients know him
     GameKey key;                      // opens the next connection, once
     CGameSession* session = nullptr;  // null: not here
     u32 goneSince = 0;                // then
@@ -88,7 +89,7 @@ struct Player {
     u32 hall = 0;                      // the guild whose hall that is
 
     // While he is connected
-    u32 number = 0;
+    bool hasSheet = false;
     Sheet sheet = {};
     Agent* agent = nullptr;  // once he has loaded the map
     Talk talk = {};
@@ -120,6 +121,7 @@ public:
     const std::vector<std::unique_ptr<Player>>& GetAll() const { return m_players; }
 
 private:
+    u32 FindFreeNumber() const;
     void RemoveOthers(const Account& account, const Player* kept, u32 reason);
     template <class Condition>
     void EraseIf(const Condition& condition);

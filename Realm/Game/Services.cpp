@@ -241,7 +241,6 @@ void OnAppearance(Player& player, const CharAskAppearance& wish) {
     player.zone->realm.accounts.SetChanged();
     ServiceTellVouchers(player);
     player.sheet.appearance ^= changed;
-    player.zone->Say(LooksOfPlayer(player));
 }
 
 const CGameModule s_module({GameReceive<OnTransact>(), GameReceive<OnTransactParts>(), GameReceive<OnQuote>(),

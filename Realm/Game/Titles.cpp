@@ -49,19 +49,14 @@ void Tell(const Player& player, u32 title, u32 points) {
                                      .tipTemplate = TEXT_TITLE_NEXT + title});
 }
 
-void Show(Player& player, u32 shownTitle) {
-    player.sheet.shownTitle = shownTitle;
-    player.zone->Say(LooksOfPlayer(player));
-}
-
 void OnTitle(Player& player, const CharAskTitle& wish) {
     if (wish.title >= PLAYER_TITLES || !GetRank(wish.title, s_titles[wish.title].count(player.sheet)))
         return Refuse(player, TEXT_NOT_NOW);
-    Show(player, wish.title + 1);
+    player.sheet.shownTitle = wish.title + 1;
 }
 
 void OnNoTitle(Player& player, const CharAskNoTitle&) {
-    Show(player, 0);
+    player.sheet.shownTitle = 0;
 }
 
 // What he has gained, if he has.
@@ -71,8 +66,6 @@ void TellNews(Player& player) {
         const u32 before = std::exchange(player.titlePoints[title], points);
         if (points == before) continue;
         Tell(player, title, points);
-        const bool isShown = player.sheet.shownTitle == title + 1;
-        if (isShown && GetRank(title, points) != GetRank(title, before)) player.zone->Say(LooksOfPlayer(player));
     }
 }
 

@@ -43,10 +43,7 @@ Agent& CZone::Add(Agent agent) {
 
 void CZone::Remove(Agent& agent) {
     Say(AgentMsgDestroy{.agentId = agent.id});
-    if (Player* const player = agent.player) {
-        Say(CharMsgPlayerGone{.player = player->number});
-        player->agent = nullptr;
-    }
+    if (agent.player) agent.player->agent = nullptr;
     agents.erase(u32{agent.id});
 }
 

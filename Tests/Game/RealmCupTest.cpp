@@ -64,6 +64,7 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
         ASSERT_TRUE(CupGetMatch(*anna)) << round;
         EXPECT_EQ(GetCup().round, round);
         Queue(anna, BATTLE_OF_CUP);
+        tormod.Forget();
         Wait(5 * MINUTE);
         EXPECT_EQ(GetCup().round, round) << "it waits for her";
         const PartyMsgBattle over{.battleId = BATTLE_OF_CUP,
@@ -73,8 +74,6 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
                                   .tournamentId = CUP,
                                   .numbers = {round == 1 ? 5u : 1u},  // minutes, of which this round has none left
                                   .ticketType = 0};
-        tormod.Forget();
-        tormod.Ask(PartyCmdActivate{});
         EXPECT_TRUE(tormod.HasHeard(over)) << round;
         anna.Pass(WAIT + 1);
         anna.FollowTravel();
@@ -83,13 +82,13 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
         EXPECT_EQ(IsThrough(anna), round == 1);
         anna.FollowTravel();
     }
+    anna.Forget();
     Wait(MINUTE);
     EXPECT_TRUE(HasRead(anna, {TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2000}}}));
     EXPECT_EQ(GetCup().period, CUP_OVER);
     EXPECT_EQ(GetTeam(0).status, 13u) << "the winner";
-    anna.Forget();
+    EXPECT_TRUE(anna.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0}));
     Wait(2 * MINUTE);
-    EXPECT_TRUE(anna.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0})) << "of the next one";
     EXPECT_EQ(GetCup().period, CUP_REGISTRATION);
     EXPECT_TRUE(GetCup().tournament.parties.empty());
 }
@@ -132,7 +131,8 @@ TEST_F(RealmCup, CallsTheWholeParty) {
     EXPECT_TRUE(hasHeard(call));
     tormod.Forget();
     tormod.Ask(PartyCmdLeave{});
-    EXPECT_TRUE(hasHeard({.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 5})) << "no more";
+    EXPECT_TRUE(
+        tormod.HasHeard(MissionMsgRedirect{.codedText = {}, .word = 0, .tournamentId = CUP, .seconds = 0, .flags = 4}));
     EXPECT_TRUE(tormod.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0}));
 }
 

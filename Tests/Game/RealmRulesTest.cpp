@@ -950,8 +950,8 @@ TEST_F(RealmRules, TitlesAreEarnedBeforeTheyAreShown) {
     anna.Ask(CharAskTitle{.title = BOARS});
     EXPECT_EQ(LooksOfPlayer(*anna).titleTier, FIRST_TIER);
     EXPECT_TRUE(anna.HasHeard(LooksOfPlayer(*anna)));
-    anna->sheet.boars = 25;
     anna.Forget();
+    anna->sheet.boars = 25;
     anna.Pass(0.1f);
     EXPECT_EQ(LooksOfPlayer(*anna).titleTier, FIRST_TIER + 1);
     EXPECT_TRUE(anna.HasHeard(LooksOfPlayer(*anna)));

@@ -242,6 +242,40 @@ TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, WhoeverLeadsNextIsNotLeftWaiting) {
+    constexpr u32 RING_FIELD = 5;
+    static constexpr u32 ENTER = 0, NOTICE = 1;
+    static CTestPlayer* s_cleo;
+    static u32 s_number;
+    static constexpr auto notice = [] {
+        return Find(FrameGetChild(GetGameView(), CONTROL_MISSION_STATUS), {0, NOTICE});
+    };
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", RING_FIELD);
+              s_number = (*s_cleo)->number;
+              s_cleo->Ask(PartyCmdActivate{});
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
+          }),
+          Until("the invitation",
+                [] {
+                    return PartyCliGetPlayerCount((*s_cleo)->party->number) && Formation({JOIN}) &&
+                           FrameIsShown(Formation({JOIN}));
+                }),
+          Do([] { PartyCliAcceptInvitation((*s_cleo)->party->number); }),
+          Until("she reads that the leader chooses", [] { return notice() != 0; }), Do([] {
+              EXPECT_TRUE(Roster({PLAYERS, s_number}));
+              EXPECT_FALSE(FrameIsShown(Formation({ENTER})));
+              delete s_cleo;  // whose connection breaks
+          }),
+          Until("she leads", [] { return PartyCliIsLeader() && !PartyCliIsActive(); }), Settle(), Do([] {
+              EXPECT_FALSE(notice());
+              EXPECT_TRUE(FrameIsShown(Formation({ENTER})) && FrameIsShown(Formation({LEAVE})));
+              EXPECT_TRUE(Roster({PLAYERS, s_number})) << "he still belongs to it";
+          }),
+          Shot("PartyAbsent", CONTROL_PARTY_MAIN)},
+         {.mapId = RING_FIELD, .dims = {1024, 768}});
+}
+
 TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
     static constexpr auto post = [](u32 searchId, u32 type, u32 size) {
         ClientReceive(PartyMsgSearchEntry{PartyMsgSearchEntry::FIELDS[0], searchId, type, 0, 1, 200, size, 0,

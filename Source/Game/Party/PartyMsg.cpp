@@ -216,8 +216,10 @@ void PartyTellLock() {
 }
 
 void PartyShow() {
-    const u32 own = 0;
+    const u32 own = 0, isActive = g_party->isActive;
     if (g_party->partyId) FrameBroadcastMsg(UI_MSG_PARTY_CHANGED, &own);
+    if (isActive) FrameBroadcastMsg(UI_MSG_PARTY_ACTIVE_CHANGED, &isActive);
+    if (g_party->entering) FrameBroadcastMsg(UI_MSG_PARTY_ENTERING_CHANGED, &g_party->entering);
     if (g_party->isDataReady) FrameBroadcastMsg(UI_MSG_PARTY_DATA_READY);
     if (!g_party->entryText.empty()) PartyShowEntry();
 }

@@ -245,8 +245,8 @@ class CGmMissionStatus : public CUiCtl {
     }
 
     void GmMissionStatusUpdatePartyWait(bool isWaiting) const {
-        if (PartyCliIsLeader()) return;
         if (!isWaiting) return GmMissionStatusRemoveEntry(CHILD_PARTY);
+        if (PartyCliIsLeader()) return;
         const PartyPlayer* leader = PartyCliGetPlayer(0, 0);
         const char16_t* name = leader ? CharCliPlayerGetCodedName(leader->playerNumber) : nullptr;
         GmMissionStatusAddEntry(
