@@ -29,8 +29,6 @@ namespace {
 
 constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
 
-constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second, as what stands in the land
-
 // Whether it stands between the camera and the player's own character, or whoever fights beside him.
 bool HidesOwnFigure(std::span<const HGrModel> models) {
     constexpr f32 BESIDE = 180;
@@ -229,13 +227,12 @@ bool CAvGadget::MatchFilter(u32 mask, f32* weight) {
 
 bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
     if (isHidden) return false;
-    SetBaseAlpha(MathRoundToUnsigned(m_opacity * GetOpacityBeforeCamera() * 255));
+    SetBaseAlpha(MathRoundToUnsigned(m_fade.GetOpacity() * GetOpacityBeforeCamera() * 255));
     UpdateFade();
     if (!GetShownAlpha()) return false;
     const u32 first = models->Count();
     ModelAnimate(GetModel(), seconds, models, 0);
     m_flags |= AV_FLAG_MODEL_TESTS;
-    const bool isInTheWay = HidesOwnFigure(models->Span().subspan(first));
-    m_opacity = std::clamp(m_opacity + (isInTheWay ? -FADE_OUT : FADE_IN) * seconds, MIN_OPACITY, 1.0f);
+    m_fade.Update(seconds, HidesOwnFigure(models->Span().subspan(first)));
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "Map/MapFade.h"
 #include "View/AvAgent.h"
 
 // What can be seen of a gadget: a chest that opens, a lever, a machine that throws things.
@@ -36,7 +37,7 @@ private:
 
     const u32 m_kind;
     const u32 m_kindFlags;
-    f32 m_opacity = 1;
+    CMapFade m_fade;
     struct Shot {
         MapPoint target = {};
         f32 seconds = 0;

@@ -159,7 +159,8 @@ TEST_F(Agents, GadgetsFadeWhileTheyHideOnesOwnFigure) {
     board.point[1] = MEADOW.y;
     m_run.Receive(board);
     LookFrom({500, 0, 50}, {0, 0, 50});
-    Draw();
+    for (u32 i = 0; i < 2; ++i)
+        Draw();
     EXPECT_LT(ManagerFindGadget(BOARD)->GetShownAlpha(), 100u);
     LookFrom({250, 0, 10}, {0, 0, 10});
     Draw();

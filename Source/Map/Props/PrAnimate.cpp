@@ -13,8 +13,6 @@ namespace {
 
 constexpr u32 CLASS_SOLID = 0x40;  // a model's flag: it never fades
 constexpr f32 MIN_HIDING_HEIGHT = 36;
-constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second
-constexpr f32 FADE_IN_DELAY = 0.5f;
 
 // Neighbours that show the same model don't move in step.
 constexpr f32 TIME_FACTORS[] = {1.0f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
@@ -44,22 +42,10 @@ bool HidesTarget(const CProps& props, const Prop& prop) {
 }
 
 void UpdateOpacity(const CProps& props, f32 seconds, Prop& prop) {
-    const f32 before = prop.opacity;
-    if (HidesTarget(props, prop)) {
-        if (prop.fadeDelay == 0)
-            prop.opacity = std::max(prop.opacity - FADE_OUT * seconds, MIN_OPACITY);
-        else
-            prop.fadeDelay = std::max(prop.fadeDelay - seconds, 0.0f);
-    } else if (prop.fadeDelay < FADE_IN_DELAY) {
-        prop.fadeDelay = std::min(prop.fadeDelay + seconds, FADE_IN_DELAY);
-    } else {
-        prop.opacity += FADE_IN * seconds;
-        if (prop.opacity >= 1) {
-            prop.opacity = 1;
-            prop.fadeDelay = PROP_FADE_DELAY;
-        }
-    }
-    if (prop.opacity != before) ModelSetOpacity(prop.model, MathRoundToUnsigned(prop.opacity * 255));
+    const f32 before = prop.fade.GetOpacity();
+    prop.fade.Update(seconds, HidesTarget(props, prop));
+    const f32 opacity = prop.fade.GetOpacity();
+    if (opacity != before) ModelSetOpacity(prop.model, MathRoundToUnsigned(opacity * 255));
 }
 
 void UpdateRefraction(CProps& props) {

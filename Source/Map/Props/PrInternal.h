@@ -3,11 +3,11 @@
 #include <vector>
 
 #include "Base/Partition.h"
+#include "Map/MapFade.h"
 #include "Map/Props/PrApi.h"
 
 // The props of a map. Their models are made when they come into view for the first time, and stay.
 
-constexpr f32 PROP_FADE_DELAY = 1.5f;  // seconds
 constexpr u32 PROP_VIS_NORMAL = 6;
 
 struct PrModelData {  // of a model file
@@ -30,7 +30,7 @@ struct Prop : PartitionItem {
     u32 generation = 0;            // in which these were drawn:
     u32 grIndex = 0, grCount = 0;  // its part of CProps::grModels
     u32 sequenceId = 0, sequenceFlags = 0;
-    f32 opacity = 1, fadeDelay = PROP_FADE_DELAY;
+    CMapFade fade;
     u32 colorAdjust = 0, textureCallback = 0;  // 0: none
 };
 

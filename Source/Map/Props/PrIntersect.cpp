@@ -57,7 +57,7 @@ bool PrIntersectModels(CProps& props, u32 index, const Coord3f& origin, const Co
     ASSERT(index < props.props.size());
     ASSERT(distance);
     const Prop& prop = props.props[index];
-    if (!prop.model || !prop.grCount || prop.generation != props.generation || prop.opacity < 1) return false;
+    if (!prop.model || !prop.grCount || prop.generation != props.generation || prop.fade.GetOpacity() < 1) return false;
     ASSERT(prop.grIndex + prop.grCount <= props.grModels.Count());
     bool isHit = false;
     for (const HGrModel model : props.grModels.Span().subspan(prop.grIndex, prop.grCount))

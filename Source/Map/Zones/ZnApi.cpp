@@ -19,8 +19,6 @@ constexpr i32 GROUP = 4;  // cells of level 0 move and are drawn in squares of s
 constexpr i32 FAR_MOVE = 33;
 
 constexpr f32 MIN_HIDING_HEIGHT = 36;
-constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second
-constexpr f32 FADE_DELAY = 1.5f, FADE_IN_DELAY = 0.5f;
 constexpr f32 TIME_FACTORS[] = {1.0f, 1.01f, 0.99f, 1.005f};  // neighbours don't sway in step
 
 u32 s_detail = 1;
@@ -134,25 +132,17 @@ bool HidesTarget(CZones& zones, const ZnProp& prop, std::span<const HGrModel> mo
 }
 
 void UpdateOpacity(CZones& zones, f32 seconds, ZnProp& prop, std::span<const HGrModel> models) {
-    const f32 before = prop.opacity;
+    const f32 before = prop.fade.GetOpacity();
     bool isBeyondStart;
     const f32 distanceOpacity = ZnGetDistanceOpacity(zones, prop, &isBeyondStart);
-    if (isBeyondStart) {
-        prop.opacity = distanceOpacity;
-    } else if (prop.level < 2) {
-        prop.opacity = 1;
-    } else if (HidesTarget(zones, prop, models)) {
-        if (prop.fadeDelay == 0)
-            prop.opacity = std::max(prop.opacity - FADE_OUT * seconds, std::min(prop.opacity, MIN_OPACITY));
-        else
-            prop.fadeDelay = std::max(prop.fadeDelay - seconds, 0.0f);
-    } else if (prop.fadeDelay < FADE_IN_DELAY) {
-        prop.fadeDelay = std::min(prop.fadeDelay + seconds, FADE_IN_DELAY);
-    } else if (prop.opacity < 1 || prop.fadeDelay < FADE_DELAY) {
-        prop.opacity = std::min(prop.opacity + FADE_IN * seconds, 1.0f);
-        if (prop.opacity == 1) prop.fadeDelay = FADE_DELAY;
-    }
-    if (prop.opacity != before) ModelSetOpacity(prop.model, MathRoundToUnsigned(prop.opacity * 255));
+    if (isBeyondStart)
+        prop.fade.SetOpacity(distanceOpacity);
+    else if (prop.level < 2)
+        prop.fade.SetOpacity(1);
+    else
+        prop.fade.Update(seconds, HidesTarget(zones, prop, models));
+    const f32 opacity = prop.fade.GetOpacity();
+    if (opacity != before) ModelSetOpacity(prop.model, MathRoundToUnsigned(opacity * 255));
 }
 
 }  // namespace

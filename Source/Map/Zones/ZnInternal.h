@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Base/Partition.h"
+#include "Map/MapFade.h"
 #include "Map/Zones/ZnApi.h"
 
 // A zone is a polygon, and its definition says what grows there. Each entry of a definition belongs to one of five
@@ -96,7 +97,7 @@ struct ZnProp {
     ZnEntry* entry = nullptr;
     u32 reference = 0;
     Coord3f position, forward, up;
-    f32 fadeDelay = 1.5f, opacity = 1;
+    CMapFade fade;
     u32 frame = 0xFFFFFFFF;  // that it was last animated in
 };
 
