@@ -207,30 +207,33 @@ void CAvAgent::SetGroundAligned(bool on) {
     Place();
 }
 
-void CAvAgent::SetFading(bool on) {
-    m_flags = on ? m_flags | AV_FLAG_FADING : m_flags & ~AV_FLAG_FADING;
-}
+// ---- How visible it is ----
 
-// The figure that the camera follows is its own affair.
-f32 CAvAgent::GetOpacityBeforeCamera() const {
+// The figure that the camera follows vanishes as it comes to its eyes. Anybody else who stands right before it would be
+// cut open, and is seen through; but not by those very eyes, which may look at a foe.
+f32 CAvAgent::GetOpacityForCamera() const {
     constexpr f32 HIDDEN = 20, GONE = 62, OPAQUE = 85, ASIDE = 100;
+    const f32 closeness = AvGetCameraCloseness();
+    if (GetId() == ManagerGetViewAgent()) return 1 - closeness;
     const f32 eyeHeight = std::clamp(AvGetCameraEye().z, m_position.z - std::max(GetHeight(), 0.0f), m_position.z);
     const Coord3f nearest = {m_position.x, m_position.y, eyeHeight};
     const f32 depth = AvGetCameraDepth(nearest);
-    if (GetId() == ManagerGetViewAgent() || depth < HIDDEN || AvGetCameraDistance(nearest) > ASIDE) return 1;
-    return std::clamp((depth - GONE) / (OPAQUE - GONE), 0.0f, 1.0f);
+    if (depth < HIDDEN || AvGetCameraDistance(nearest) > ASIDE) return 1;
+    return std::clamp((depth - GONE) / (OPAQUE - GONE), closeness, 1.0f);
+}
+
+// In a cinematic it is the script's affair alone.
+u32 CAvAgent::GetAlpha() const {
+    const f32 forCamera = ManagerTestFlags(AV_MANAGER_CINEMATIC) ? 1 : GetOpacityForCamera();
+    return MathRoundToUnsigned(m_opacity * forCamera * 255);
 }
 
 void CAvAgent::UpdateFade() {
     constexpr f32 FADE = 250;
     const f32 distance = AvGetCameraDistance(m_position);
-    u32 alpha = 0;
-    if (distance <= AV_VIEW_DISTANCE) {
-        const bool isOpaque = ManagerTestFlags(AV_MANAGER_CINEMATIC) && !(m_flags & AV_FLAG_FADING);
-        alpha = isOpaque ? 255 : m_baseAlpha;
-        const f32 beyond = distance - (AV_VIEW_DISTANCE - FADE);
-        if (beyond > 0) alpha -= std::min(alpha, MathRoundToUnsigned(beyond * static_cast<f32>(alpha) / FADE));
-    }
+    u32 alpha = distance <= AV_VIEW_DISTANCE ? GetAlpha() : 0;
+    const f32 beyond = distance - (AV_VIEW_DISTANCE - FADE);
+    if (beyond > 0) alpha -= std::min(alpha, MathRoundToUnsigned(beyond * static_cast<f32>(alpha) / FADE));
     if (alpha == m_shownAlpha) return;
     m_shownAlpha = static_cast<u8>(alpha);
     if (m_model) ModelSetOpacity(m_model, alpha);
@@ -312,7 +315,7 @@ void CAvAgent::OnFlagsChanged(u32 oldFlags, u32 newFlags, bool force) {
 // ---- Texts over the agent ----
 
 bool CAvAgent::IsNoticeable() const {
-    return ManagerLabelsShown() && AvGetCameraDistance(m_position) <= AV_VIEW_DISTANCE && m_baseAlpha > 1;
+    return ManagerLabelsShown() && AvGetCameraDistance(m_position) <= AV_VIEW_DISTANCE && GetAlpha() > 1;
 }
 
 void CAvAgent::PostSpeech(u32 kind, const char16_t* text, GrColor color, u32 textStyle, u32 curve) const {

@@ -14,7 +14,6 @@ constexpr f32 AV_VIEW_DISTANCE = 5000;  // from the camera; nothing of an agent 
 enum EAvFlag : u32 {
     AV_FLAG_NO_GROUND = 0x1,        // the last question for its height had no answer
     AV_FLAG_MODEL_TESTS = 0x2,      // its model can be hit, and has action points
-    AV_FLAG_FADING = 0x4,           // shows its own opacity even in cinematics
     AV_FLAG_CURSOR = 0x8,           // the mouse is near
     AV_FLAG_TARGETED = 0x10,        // the mouse is on it
     AV_FLAG_NEAR = 0x20,            // to the place that the game view follows
@@ -73,7 +72,6 @@ public:
     HModel GetModel() const { return m_model; }  // stays the view's; may be null
     bool TestFlags(u32 mask) const { return m_flags & mask; }
     u32 GetShownAlpha() const { return m_shownAlpha; }
-    f32 GetOpacityBeforeCamera() const;  // where the picture begins it would be cut open
     Coord3f GetVelocity();
     Coord3f GetActionPoint(u32 pointId) const;  // without one: the middle of the body
 
@@ -82,9 +80,7 @@ public:
     void SetTargeted(bool on);
     void SetSecondMark(bool on);
     void SetLabelForced(bool on) { SetFlags(AV_FLAG_LABEL_FORCED, on); }
-    void SetFading(bool on);
     void SetGroundAligned(bool on);
-    void SetBaseAlpha(u32 alpha) { m_baseAlpha = static_cast<u8>(alpha); }
     void SetScale(f32 scale, bool applyToModel);  // 0 counts as 1
     void SetModel(HModel model);                  // gets a handle of its own
     void ReleaseModel();
@@ -107,13 +103,14 @@ public:
     u32 m_renderCount = 0;
 
 protected:
-    void UpdateFade();  // to be called while it renders: far views become transparent
+    void UpdateFade();  // to be called while it renders
     void Place();       // the model, where the view stands
     void Highlight(bool on);
     f32 GetGroundZ(const MapPoint& point);
     f32 GetScale() const { return m_scale; }
 
-    u32 m_flags = 0;  // EAvFlag
+    u32 m_flags = 0;    // EAvFlag
+    f32 m_opacity = 1;  // its own; the camera and the distance take theirs from it
 
 private:
     struct Extents {
@@ -123,6 +120,8 @@ private:
     void CreateArt(u32 variant);
     void ReleaseArt();
     bool IsNoticeable() const;
+    f32 GetOpacityForCamera() const;
+    u32 GetAlpha() const;  // without the distance
 
     const u32 m_agentId;
     const EAvType m_type;
@@ -135,7 +134,6 @@ private:
     u32 m_plane = 0;
     Coord3f m_groundNormal = {0, 0, -1};
     u8 m_shownAlpha = 255;
-    u8 m_baseAlpha = 255;
     MapPoint m_groundPoint;  // where its height was asked for last
     Coord3f m_position;
     f32 m_scale = 1;

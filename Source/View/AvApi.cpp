@@ -31,6 +31,7 @@ bool s_isStarted;
 struct Camera {
     Coord3f eye, look;
     Coord2f direction = {1, 0};
+    f32 closeness = 0;
 };
 Camera s_camera;
 u32 s_savedShadows;  // while a cinematic runs
@@ -84,6 +85,7 @@ u32 Choose(const CAvAgent* view) {
 
 void AvStartup() {
     ASSERT(!s_isStarted);
+    s_camera.closeness = 0;
     ManagerStartup();
     AvMapLoaded();
     AvFootprintStartup();
@@ -191,6 +193,12 @@ f32 AvGetCameraDistance(const Coord3f& point) {
 f32 AvGetCameraDepth(const Coord3f& point) {
     return MathDot(point - s_camera.eye, s_camera.look);
 }
+void AvSetCameraCloseness(f32 closeness) {
+    s_camera.closeness = closeness;
+}
+f32 AvGetCameraCloseness() {
+    return s_camera.closeness;
+}
 
 // ---- Any view ----
 
@@ -216,9 +224,6 @@ Coord2f AvGetFacing(u32 agentId) {
 }
 Coord3f AvGetVelocity(u32 agentId) {
     return GetView(agentId).GetVelocity();
-}
-void AvSetAlpha(u32 agentId, u32 alpha) {
-    GetView(agentId).SetBaseAlpha(alpha);
 }
 
 bool AvMatchFilter(u32 agentId, u32 filterMask) {

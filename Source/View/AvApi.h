@@ -32,6 +32,8 @@ const Coord3f& AvGetCameraEye();
 Coord2f AvGetCameraDir2();  // on the ground, a unit vector
 f32 AvGetCameraDistance(const Coord3f& point);
 f32 AvGetCameraDepth(const Coord3f& point);  // in the direction in which it looks
+void AvSetCameraCloseness(f32 closeness);    // 1: it looks out of the eyes of the agent that it follows
+f32 AvGetCameraCloseness();
 
 // ---- Any view ----
 enum EAvType : u32 {
@@ -42,11 +44,10 @@ enum EAvType : u32 {
 u32 AvGetType(u32 agentId);          // EAvType, 0 none
 bool AvValidate(u32 agentId);        // it has a view, and isn't just being removed
 bool AvIsDrawn(u32 agentId);         // it was in the latest frame
-Coord3f AvGetPosition(u32 agentId);  // these five need a view
+Coord3f AvGetPosition(u32 agentId);  // these four need a view
 f32 AvGetHeight(u32 agentId);
 Coord2f AvGetFacing(u32 agentId);
 Coord3f AvGetVelocity(u32 agentId);
-void AvSetAlpha(u32 agentId, u32 alpha);
 // Filter masks: Part of them say which views are wanted, part which of those are not.
 enum EAvFilter : u32 {
     AV_FILTER_OWN = 0x1,  // allegiances of characters

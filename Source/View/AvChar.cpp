@@ -246,17 +246,12 @@ void CAvChar::Revert() {
 
 // ---- Each frame ----
 
-void CAvChar::UpdateAlpha(f32 seconds) {
-    if (m_alphaRate != 0) {
-        m_alpha += m_alphaRate * seconds;
-        if (m_alphaRate > 0 ? m_alpha >= m_alphaTarget : m_alpha <= m_alphaTarget) {
-            m_alpha = m_alphaTarget;
-            m_alphaRate = 0;
-        }
-    }
-    const u32 alpha = MathRoundToUnsigned(m_alpha * GetOpacityBeforeCamera() * 255);
-    SetBaseAlpha(alpha);
-    SetFading(alpha < 255);
+void CAvChar::AdvanceAlpha(f32 seconds) {
+    if (m_alphaRate == 0) return;
+    m_opacity += m_alphaRate * seconds;
+    if (m_alphaRate > 0 ? m_opacity < m_alphaTarget : m_opacity > m_alphaTarget) return;
+    m_opacity = m_alphaTarget;
+    m_alphaRate = 0;
 }
 
 void CAvChar::Update(f32 seconds) {
@@ -276,7 +271,7 @@ void CAvChar::Update(f32 seconds) {
     UpdateEmote();
     UpdateSounds();
     m_links.Update();
-    UpdateAlpha(seconds);
+    AdvanceAlpha(seconds);
     if (TestState(AV_CHAR_DEAD)) return;
     for (AvCharStat& stat : m_dataVisible.stats)
         stat.Advance(seconds);
@@ -316,14 +311,15 @@ void CAvChar::DrawOverhead(ModelList* models) {
 bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     UpdateFade();
     BeginSequence();
-    const bool isShown = !isHidden && GetShownAlpha();
+    const bool isPosed = !isHidden && AvGetCameraDistance(GetPosition()) <= AV_VIEW_DISTANCE;
+    const bool isShown = isPosed && GetShownAlpha();
     seconds *= m_sequenceSpeed;
     const bool isAnimated = UpdateShadow(seconds, !isShown);
-    ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isShown ? models : nullptr, 0);
+    ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isPosed ? models : nullptr, 0);
     if (isShown) DrawOverhead(models);
     m_flags |= AV_FLAG_MODEL_TESTS;
     if (!m_hasEffects && ModelIsLoaded(GetModel())) RefreshEffects();
-    return isShown;
+    return isPosed;
 }
 
 // ---- Looks ----
@@ -342,13 +338,8 @@ void CAvChar::RefreshEffects() {
 
 void CAvChar::SetAlphaTarget(f32 alpha, u32 ms) {
     m_alphaTarget = alpha;
-    if (ms) {
-        m_alphaRate = (alpha - m_alpha) / (static_cast<f32>(ms) / 1000);
-    } else {
-        m_alpha = alpha;
-        m_alphaRate = 0;
-    }
-    UpdateAlpha(0);
+    m_alphaRate = ms ? (alpha - m_opacity) / (static_cast<f32>(ms) / 1000) : 0;
+    if (!ms) m_opacity = alpha;
 }
 
 void CAvChar::SetAttackSpeed(f32 interval, f32 modifier) {

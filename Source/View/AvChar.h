@@ -211,7 +211,7 @@ private:
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
-    void UpdateAlpha(f32 seconds);
+    void AdvanceAlpha(f32 seconds);
     void RefreshEffects();
     void ShowTint(u32 state, GrColor color);
     void DrawOverhead(ModelList* models);
@@ -240,7 +240,7 @@ private:
     AvCharData& m_data;
     AvCharData m_dataVisible;  // as the player has seen it
     TList<EffectChar> m_effectQueue{&EffectChar::queueLink};
-    f32 m_alpha = 1, m_alphaRate = 0, m_alphaTarget = 1;
+    f32 m_alphaRate = 0, m_alphaTarget = 1;
     f32 m_attackInterval = 0, m_attackModifier = 1;
     u32 m_state = 0;  // EAvCharState
     u32 m_allegiance;

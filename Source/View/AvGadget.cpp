@@ -34,7 +34,7 @@ bool HidesOwnFigure(std::span<const HGrModel> models) {
     constexpr f32 BESIDE = 180;
     constexpr Coord2f PARTS[] = {{0, 0.1f}, {0, 0.5f}, {0, 0.9f}, {-BESIDE, 0.5f}, {BESIDE, 0.5f}};  // of the height
     const CAvAgent* const own = ManagerFindAgent(ManagerGetViewAgent());
-    if (!own) return false;
+    if (!own || !own->GetShownAlpha() || ManagerTestFlags(AV_MANAGER_CINEMATIC)) return false;
     const Coord3f& eye = AvGetCameraEye();
     const Coord2f ahead = AvGetCameraDir2();
     return std::ranges::any_of(models, [&](HGrModel model) {
@@ -227,12 +227,12 @@ bool CAvGadget::MatchFilter(u32 mask, f32* weight) {
 
 bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
     if (isHidden) return false;
-    SetBaseAlpha(MathRoundToUnsigned(m_fade.GetOpacity() * GetOpacityBeforeCamera() * 255));
     UpdateFade();
     if (!GetShownAlpha()) return false;
     const u32 first = models->Count();
     ModelAnimate(GetModel(), seconds, models, 0);
     m_flags |= AV_FLAG_MODEL_TESTS;
     m_fade.Update(seconds, HidesOwnFigure(models->Span().subspan(first)));
+    m_opacity = m_fade.GetOpacity();
     return true;
 }

@@ -1,9 +1,12 @@
 #include "Base/Math.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/UiMsg.h"
 #include "GameView/GmProximity.h"
 #include "Graphics/GrTransform.h"
 #include "Text/ConstKey.h"
+#include "View/AvChar.h"
+#include "View/AvManager.h"
 #include "View/AvScene.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmCoreAction.h"
@@ -151,6 +154,33 @@ TEST_F(Camera, ZoomsIntoTheEyesAndNeedsThreeStepsToLeaveThem) {
 }
 
 // All over the map, swung round as fast as a hand can, looking up and down, near and far.
+TEST_F(Camera, HidesTheCharacterOutOfWhoseEyesItLooks) {
+    AddOther({0, -80}, "wild");
+    m_run.Receive(CharMsgVital{.agentId = ANNA, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 1});
+    const auto show = [&] {
+        ModelList models;
+        u32 first, count;
+        for (u32 frames = 100; frames; --frames) {
+            Run(FRAME);
+            AvSetCamera(m_eye, m_target);
+            models.SetCount(0);
+            AvCollectRender(FRAME, &models, &first, &count);
+        }
+    };
+    for (const bool isClose : {false, true}) {
+        if (isClose) GmCamZoom(20);
+        show();
+        EXPECT_EQ(ManagerFindChar(ANNA)->GetShownAlpha(), isClose ? 0u : 255u);
+        EXPECT_EQ(ManagerFindChar(OTHER)->GetShownAlpha(), 255u);
+        m_run.TakeUiMsgs();
+        m_run.Receive(CharMsgChange{.agentId = ANNA, .source = OTHER, .stat = AV_CHAR_STAT_HEALTH, .amount = -0.1f});
+        show();
+        const MsgIds told = m_run.TakeUiMsgs();
+        EXPECT_EQ(std::ranges::count(told, UI_MSG_SCREEN_FLASH), isClose);
+        EXPECT_EQ(std::ranges::count(told, UI_MSG_AGENT_FLOAT_NUMBER), !isClose);
+    }
+}
+
 TEST_F(Camera, NeverGoesIntoTheGround) {
     const Rect4f map = MapGetRect();
     f32 least = 1000;

@@ -181,6 +181,24 @@ TEST_F(Agents, WhoeverStandsBeforeTheCameraIsSeenThrough) {
     }
 }
 
+TEST_F(Agents, CinematicsShowEverybodyAsTheirScriptsSay) {
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {60, 0}, "wild");
+    LookFrom({110, 0, 10}, {0, 0, 10});
+    AvSetCameraCloseness(1);
+    AvCinematicBegin();
+    for (const auto& [opacity, alpha] : {std::pair(1.0f, 255u), {0.2f, 51u}}) {
+        m_run.Receive(CharMsgEvent{.agentId = WOLF, .event = CHAR_EVENT_FADE, .number = opacity});
+        Draw();
+        EXPECT_EQ(ManagerFindChar(WOLF)->GetShownAlpha(), alpha);
+        EXPECT_EQ(ManagerFindChar(ANNA)->GetShownAlpha(), 255u);
+    }
+    AvCinematicEnd();
+    Draw();
+    EXPECT_EQ(ManagerFindChar(WOLF)->GetShownAlpha(), 51u);
+    EXPECT_EQ(ManagerFindChar(ANNA)->GetShownAlpha(), 0u);
+}
+
 TEST_F(Agents, GadgetsOpenAndThrow) {
     constexpr u32 CHEST = 30, LOOT = 31, ITEM = 40;
     m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_ROCK, .flags = GADGET_SELECTABLE, .scale = 50});

@@ -283,7 +283,8 @@ void ShowWindowsBehind(f32 opacity) {
 // The picture stays until the player can see himself.
 void FadeWhenReady() {
     constexpr u32 PATIENCE_MS = 3000;
-    const bool isReady = AvIsCinematic() || !AvGetViewAgent() || AvIsDrawn(AvGetViewAgent());
+    const bool isSeen = !AvIsCinematic() && AvGetViewAgent() && AvGetCameraCloseness() < 1;
+    const bool isReady = !isSeen || AvIsDrawn(AvGetViewAgent());
     if (s_isFading || (!isReady && TimeGetMs() - s_finishTime < PATIENCE_MS)) return;
     s_isFading = true;
     FrameFade(s_frameId, 1, 0, 1.5f, FRAME_FADE_DESTROY);

@@ -86,7 +86,6 @@ struct CGmCam {
     std::vector<CamAction> actions;
     Coord2f stick;
     bool isReversed = false;
-    u32 fadedAgent = 0, fadeAlpha = 255;
     Coord3f lastEye{1, 1, 1}, lastTarget;  // of the last view that had a direction on the ground
     CCamShake shake;
 };
@@ -147,23 +146,16 @@ void GetView(bool live, Coord3f* eye, Coord3f* target) {
     *target = s_cam.lastTarget;
 }
 
-// The own character vanishes before the camera gets into its head.
-void FadeCharacter(const Coord3f& look) {
+// The own character vanishes before the camera gets into its head, and then turns with it.
+void SetCloseness(f32 closeness) {
+    AvSetCameraCloseness(closeness);
+    CharCliSetCameraClose(closeness == 1);
+}
+
+f32 GetCloseness(f32 distance) {
     constexpr f32 GONE = 55, OPAQUE = 65;
-    const f32 distance = MathLength(look);
-    const bool isClose = distance < OPAQUE;
-    const u32 agent = isClose ? AvGetViewAgent() : 0;
-    const u32 alpha = isClose ? MathRoundToUnsigned(std::max(distance - GONE, 0.0f) / (OPAQUE - GONE) * 255) : 255;
-    if (agent == s_cam.fadedAgent && alpha == s_cam.fadeAlpha) return;
-    const auto fade = [](u32 agentId, u32 value) {
-        if (!agentId || !AvValidate(agentId)) return;
-        AvSetAlpha(agentId, value);
-        CharCliSetCameraClose(value == 0);
-    };
-    if (agent != s_cam.fadedAgent) fade(s_cam.fadedAgent, 255);
-    fade(agent, alpha);
-    s_cam.fadedAgent = agent;
-    s_cam.fadeAlpha = alpha;
+    const bool isHigher = std::ranges::count(s_cam.actions, CAM_SKILL_LOOK_AHEAD, &CamAction::skillId);
+    return isHigher || !AvGetViewAgent() ? 0 : std::clamp((OPAQUE - distance) / (OPAQUE - GONE), 0.0f, 1.0f);
 }
 
 // On a few maps these skills mean a fight of one against one.
@@ -190,7 +182,7 @@ bool GmCamUpdate(f32 seconds, Coord3f* eye, Coord3f* target, f32* fov) {
     if (s_cam.stick != Coord2f{}) GmCamInput(GM_CAM_INPUT_ROTATE, s_cam.stick * (seconds * STICK_SPEED));
     if (!s_cam.controller->Update(seconds, s_cam.agent)) return false;
     GmCamGetView(eye, target, fov);
-    if (!std::ranges::count(s_cam.actions, CAM_SKILL_LOOK_AHEAD, &CamAction::skillId)) FadeCharacter(*target - *eye);
+    SetCloseness(GetCloseness(MathLength(*target - *eye)));
     return true;
 }
 
