@@ -164,6 +164,12 @@ void UpdateOpacity(CModel* model) {
     }
 }
 
+void Pose(CModel* model, f32 weight, const GrMatrix& world) {
+    ModelPose(model, weight, world);
+    model->m_flags |= MODEL_FLAG_POSED;
+    model->m_flags2 &= ~MODEL_FLAG2_UNSEEN;
+}
+
 u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels, u32 flags);
 
 GrMatrix GetChildPlacement(const CModel* parent, const CModel* child) {
@@ -205,6 +211,21 @@ void AnimateChildren(CModel* model, i32 ticks, ModelList* grModels, u32 flags) {
     if (result & MODEL_FLAG_BUSY_MASK) model->m_flags |= MODEL_FLAG_DIRTY;
 }
 
+// What hangs from it for a moment is over in time, also when nobody sees it.
+void PassUnseen(CModel* model, i32 ticks) {
+    if (!model->m_childCount) return;
+    for (MdlActionPoint& point : model->m_actionPoints)
+        for (u32 i = 0; i < point.children.size();) {
+            CModel* child = point.children[i];
+            child->m_position = model->m_position;
+            if (child->m_flags & MODEL_FLAG_TRANSIENT &&
+                !(Animate(child, ticks, child->m_parentPlacement, nullptr, 0) & MODEL_FLAG_DIRTY))
+                ModelUnlinkChild(model, &point, child);
+            else
+                ++i;
+        }
+}
+
 u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels, u32 flags) {
     if (model->m_flags & MODEL_FLAG_SOUNDS) ModelUpdateSounds(model);
     if (!(model->m_flags & MODEL_FLAG_LOADED) || !(model->m_flags & (MODEL_FLAG_DIRTY | MODEL_FLAG_ALWAYS_ANIMATED))) {
@@ -214,21 +235,23 @@ u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels
         }
         return model->m_flags;
     }
-    if (grModels) model->m_flags &= ~MODEL_FLAG_DIRTY;
+    if (grModels || model->m_flags & MODEL_FLAG_TRANSIENT) model->m_flags &= ~MODEL_FLAG_DIRTY;
     const f32 weight = ModelAdvance(model, ticks);
     if (model->m_flags & MODEL_FLAG_TRANSIENT && !(model->m_flags & MODEL_FLAG_DIRTY)) {
-        if (!ModelGetLife(model, true)) return model->m_flags;
+        if (!grModels || !ModelGetLife(model, true)) return model->m_flags;  // nobody waits for particles out of sight
         model->m_flags |= MODEL_FLAG_DIRTY;
     }
-    if (!grModels) return model->m_flags;
+    if (!grModels) {
+        PassUnseen(model, ticks);
+        return model->m_flags;
+    }
 
     UpdateOpacity(model);
     if (model->m_flags2 & MODEL_FLAG2_WAS_READY)
         AppendSelf(model, grModels, flags);
     else
         grModels = &s_unseen;  // who isn't there yet holds nothing in his hands
-    ModelPose(model, weight, world);
-    model->m_flags |= MODEL_FLAG_POSED;
+    Pose(model, weight, world);
     ModelAnimateLooks(model);
     ModelUpdateEffects(model, ticks, !(flags & MODEL_ANIMATE_KEEP_DETAIL));
     AnimateChildren(model, ticks, grModels, flags);
@@ -293,19 +316,28 @@ void ModelUpdate(f32 seconds) {
 
 u32 ModelAnimate(HModel model, f32 seconds, ModelList* grModels, u32 flags) {
     CModel* ptr = ModelFromHandle(model);
+    const i32 ticks = MdlSecondsToTicks(seconds);
     if (ptr->m_flags & MODEL_FLAG_IMPOSTOR && ModelImpostorsEnabled()) {
-        if (s_suspendImpostors)
+        if (s_suspendImpostors) {
             EndCrossFade(ptr);
-        else if (ShowImpostor(ptr, grModels, flags))
+        } else if (ShowImpostor(ptr, grModels, flags)) {
+            ptr->m_flags2 |= MODEL_FLAG2_UNSEEN;
+            PassUnseen(ptr, ticks);
             return 1;
+        }
     }
     UpdateDetail(ptr, flags);
     if (!(ptr->m_flags & MODEL_FLAG_BUSY_MASK)) {
         if (grModels) Append(ptr, grModels, flags);
         return 0;
     }
+    if (!grModels) ptr->m_flags2 |= MODEL_FLAG2_UNSEEN;
     s_unseen.Truncate(0);
-    return Animate(ptr, MdlSecondsToTicks(seconds), ModelGetPlacement(ptr), grModels, flags);
+    return Animate(ptr, ticks, ModelGetPlacement(ptr), grModels, flags);
+}
+
+void ModelPoseUnseen(CModel* model) {
+    if (model->m_flags2 & MODEL_FLAG2_UNSEEN) Pose(model, 0, ModelGetPlacement(model));
 }
 
 void ModelForceHighDetail(bool on) {

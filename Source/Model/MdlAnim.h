@@ -7,6 +7,8 @@
 void ModelSetTargetOpacity(CModel* model, u32 opacity);
 void ModelSetCurrentOpacity(CModel* model, u32 opacity);
 
+void ModelPoseUnseen(CModel* model);  // brings what hangs from the bones of one that wasn't drawn where it is now
+
 GrColor ModelGetBaseColor(const CModel* model);  // with the current opacity
 const MdlMtls* ModelGetShownMtls(const CModel* model);
 

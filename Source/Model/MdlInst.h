@@ -45,6 +45,7 @@ enum EModelFlag2 : u32 {
     MODEL_FLAG2_CLOUDS_HIDDEN = 0x40,
     MODEL_FLAG2_MESHES_HIDDEN = 0x80,
     MODEL_FLAG2_HAS_SPAWNED = 0x100,  // what its skeleton brings along from the start
+    MODEL_FLAG2_UNSEEN = 0x200,       // time has passed since its last pose
 };
 
 enum EModelHidden : u8 {

@@ -174,8 +174,9 @@ u32 ModelGetLinkPoint(HModel model) {
 }
 
 void ModelGetActionPoints(HModel model, u32 id, TArray<Coord3f>* positions, TArray<Coord3f>* directions) {
-    const CModel* ptr = ModelFromHandle(model);
+    CModel* ptr = ModelFromHandle(model);
     if (!(ptr->m_flags & MODEL_FLAG_LOADED)) return;
+    ModelPoseUnseen(ptr);
     const bool isPosed = ptr->m_flags & MODEL_FLAG_POSED;
     for (u32 i = 0; i < ptr->m_actionPoints.size(); ++i) {
         if (ptr->m_skel->m_actionPoints[i].id != id) continue;

@@ -192,7 +192,7 @@ HModel CAvChar::GetWeaponModel(u32 hand) const {
 
 void CAvChar::StartWeaponStreaks(u32 streakClass, f32 seconds) {
     constexpr f32 LONGEST = 30;
-    if (!GetShownAlpha()) return;
+    if (!m_renderCount || !GetShownAlpha()) return;
     for (u32 hand = 0; hand < (m_rightType == HELD_DAGGERS ? HANDS : 1); ++hand) {
         const HModel weapon = GetWeaponModel(hand);
         AvStreakCreate(streakClass, weapon, std::min(seconds, LONGEST), false);

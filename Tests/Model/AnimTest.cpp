@@ -307,6 +307,28 @@ TEST_F(Animation, TransientModelsGoWhenTheyHavePlayed) {
     EXPECT_EQ(post->m_childCount, 0);
 }
 
+TEST_F(Animation, GoesOnOutOfSight) {
+    const ModelHolder post(Make(MakePost()));
+    ModelPlaySequence(post, POST_BEND, MODEL_PLAY_NO_BLEND);
+    Animate(post, 0.1f);
+    const Coord3f seen = Tip(post);
+    {
+        const ModelHolder effect(Make(MakePost()));
+        ModelLink(post, POST_TIP, effect, MODEL_LINK_TRANSIENT);
+    }
+    ModelSetPositionOnly(post, {500, 0, 0});
+    ModelAnimate(post, 0.4f, nullptr, 0);
+    EXPECT_EQ(post->m_childCount, 1);
+    const Coord3f tip = Tip(post), bent = tip - Coord3f{500, 0, 0} - seen;
+    EXPECT_TRUE(MathLength(bent) > 10 && MathLength(bent) < 100) << MathLength(bent);
+    Animate(post, 0);
+    ExpectNear(Tip(post), tip, 0.1f);
+
+    for (const f32 seconds : {0.6f, 0.1f})
+        ModelAnimate(post, seconds, nullptr, 0);
+    EXPECT_EQ(post->m_childCount, 0) << "what has played doesn't wait to be seen";
+}
+
 TEST_F(Animation, SequencesSpawnModels) {
     StoredModel effect = MakePost(), post = MakePost();
     effect.linkPointId = POST_TIP;
