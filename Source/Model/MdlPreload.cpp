@@ -26,7 +26,7 @@ void Poll(Preload* preload) {
     if (!FileIsReady(preload->file)) return;
     char16_t name[FILE_ID_MAX_PATH];
     FileIdToPath(preload->m_value, name);
-    preload->model = ModelCreateBasic(name, {});
+    preload->model = ModelCreate(name, {}, MODEL_CREATE_NO_SOUNDS);
     preload->pendingLink.Unlink();
     HandleClose(preload->file);
     preload->file = {};
