@@ -334,7 +334,7 @@ void CAvChar::SetDead(bool isDead) {
         if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
         return;
     }
-    SetState(AV_CHAR_DEAD | AV_CHAR_DYING, false);
+    SetState(AV_CHAR_DEAD | AV_CHAR_DYING | AV_CHAR_NO_SHADOW, false);
     ItemsRelease(GetId());  // perhaps nobody has seen it dead
     SetGroundAligned(false);
     if (m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown() != 0) LogMsg(LOG_DEBUG, "Health non-zero on resurrect");

@@ -183,6 +183,7 @@ void CAvChar::OnAnimationEnd(u32 animation) {
             return;
         case CHAR_ANIMATION_DIE:
             if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
+            SetState(AV_CHAR_NO_SHADOW, true);
             if (m_shadow) AvShadowFadeOut(m_shadow, 5);
             return;
     }

@@ -61,6 +61,7 @@ public:
     bool m_isSizeDirty = false;
     i32 m_index = SPOT;
     bool m_isInTransition = false, m_isPendingOutline = false;
+    bool m_isLeaving = false;  // it fades for good, and gives its texture back then
 };
 
 struct Shadows {
@@ -210,6 +211,10 @@ bool CAvShadow::UpdateFade(f32 seconds, f32 distance) {
     if (m_fadeRate != 0) {
         m_alpha = std::clamp(m_alpha - m_fadeRate * seconds, 0.0f, 1.0f);
         if (m_alpha == 0 || m_alpha == 1) m_fadeRate = 0;
+        if (m_isLeaving && m_alpha == 0 && m_index != SPOT) {
+            GiveBack();
+            SetTexture(SPOT);
+        }
     }
     strength = std::min(strength, m_alpha);
     if (m_fadeRate == 0) m_isInTransition = false;
@@ -352,6 +357,9 @@ bool AvShadowUpdate(HShadow shadow, const AvShadowUpdateParam& param) {
 
 void AvShadowFadeOut(HShadow shadow, f32 seconds) {
     CAvShadow* const ptr = Get(shadow);
+    Remove(&State().transitions, ptr);
+    ptr->m_isInTransition = false;
+    ptr->m_isLeaving = seconds > 0;
     ptr->m_alpha = 1;
     ptr->m_fadeRate = seconds > 0 ? 1 / seconds : 0;
 }
@@ -375,9 +383,13 @@ void AvShadowUpdateProximity(u32 viewAgentId) {
     }
     std::sort(state.shadows.begin(), state.shadows.end(),
               [](const CAvShadow* a, const CAvShadow* b) { return a->m_sortKey < b->m_sortKey; });
-    for (u32 i = 0; i < state.shadows.Count(); ++i) {
-        CAvShadow* const shadow = state.shadows[i];
-        const bool wantsOutline = i < state.textures.size();
+    std::size_t left = state.textures.size();
+    for (const CAvShadow* shadow : state.shadows)
+        left -= shadow->m_isLeaving && shadow->m_index != SPOT;
+    for (CAvShadow* shadow : state.shadows) {
+        if (shadow->m_isLeaving) continue;
+        const bool wantsOutline = left;
+        left -= wantsOutline;
         if (wantsOutline != (shadow->m_index != SPOT)) ChangeOutline(shadow, wantsOutline);
     }
     state.isFresh = false;
