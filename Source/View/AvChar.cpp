@@ -73,7 +73,7 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
 CAvChar::~CAvChar() {
     LeaveCombatStance();
     RemoveDancer();
-    EndWading();
+    EndRings();
     AvSpawnCancel(GetId());
     AvMusicCancelCue(GetId());
     HandleCloseSafe(m_sound);

@@ -206,7 +206,7 @@ private:
     void EndFlash();
     void Footstep(u32 foot);
     void UpdateWater();
-    void EndWading();
+    void EndRings();
 
     HComposite CreateComposite(u32 flags, u32 resolution, HModel* model, f32* scale) const;
     void BuildModel();
@@ -265,7 +265,7 @@ private:
     u32 m_rightType = HELD_NOTHING;
     u32 m_soundClass = SOUND_CLASS_BODY;
     CAvGhost* m_dancer = nullptr;
-    bool m_isWading = false;
+    bool m_isWading = false, m_hasRings = false;
     HSound m_sound, m_lipSyncSound;
     HShadow m_shadow;
     CAvOverhead m_overhead;

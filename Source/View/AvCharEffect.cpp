@@ -329,7 +329,6 @@ void CAvChar::SetDead(bool isDead) {
         m_dataVisible.Empty();
         m_links.RemoveKinds(AV_LINKS_ALL & ~AvLinkBit(AV_LINK_AURA));
         RemoveDancer();
-        EndWading();
         SetState(AV_CHAR_DYING, true);
         if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
         return;

@@ -174,12 +174,13 @@ void CAvChar::UpdateWater() {
     const bool wasIn = TestState(AV_CHAR_IN_WATER);
     SetState(AV_CHAR_IN_WATER, depth > 0);
     SetState(AV_CHAR_DEEP_IN_WATER, depth > DEEP);
-    if (depth <= 0) return wasIn ? EndWading() : void();
 
     const bool isWading = m_animationFlags & AV_ANIM_MOVES;
     const u32 sequenceId = isWading ? SEQUENCE_WADE : SEQUENCE_STAND;
-    if (!wasIn && IsFollowed() && !m_dataVisible.IsDead()) {
-        AvSpawnGhost({.fileId = SPLASHES[kind], .owner = GetId(), .flags = GetGhostFlags()});
+    const bool hasRings = depth > 0 && IsFollowed() && !m_dataVisible.IsDead();
+    if (hasRings && !wasIn) AvSpawnGhost({.fileId = SPLASHES[kind], .owner = GetId(), .flags = GetGhostFlags()});
+    if (std::exchange(m_hasRings, hasRings) != hasRings) {
+        if (!hasRings) return EndRings();
         AvSpawnGhost({.fileId = RINGS[kind],
                       .owner = GetId(),
                       .flags = GHOST_FLAG_WATER_EFFECT | GetGhostFlags(),
@@ -190,7 +191,7 @@ void CAvChar::UpdateWater() {
     if (CAvGhost* const rings = AvGhostFindWaterEffect(GetId())) AvGhostPlaySequence(rings, sequenceId);
 }
 
-void CAvChar::EndWading() {
+void CAvChar::EndRings() {
     AvSpawnCancel(GetId(), GHOST_FLAG_WATER_EFFECT);
     if (CAvGhost* const rings = AvGhostFindWaterEffect(GetId())) AvGhostEnd(rings, 0);
 }

@@ -1,9 +1,11 @@
 #include "Game/Party/PartyWire.h"
+#include "Map/MapApi.h"
 #include "Model/MdlInst.h"
 #include "Text/ConstEffect.h"
 #include "Text/ConstSkill.h"
 #include "View/AvAgents.h"
 #include "View/AvChar.h"
+#include "View/AvGhost.h"
 #include "View/AvManager.h"
 #include "View/AvMusic.h"
 #include "View/AvProj.h"
@@ -247,6 +249,41 @@ TEST_F(Fights, HeroesAreOfThePartyThatTheyJoin) {
     EXPECT_TRUE(isMember());
     m_run.Receive(PartyMsgHeroGone{.party = PARTY, .agentId = HERO});
     EXPECT_FALSE(isMember());
+}
+
+TEST_F(Fights, TheDeadCastNoShadowAgainWhenTheyAreSeenAgain) {
+    const auto getBrightness = [&](f32 x) {  // of the ground around the wolf
+        LookFrom({x, -200, 300}, {x, -199, 0});
+        Draw();
+        constexpr u32 SIDE = DIMS.y / 2;
+        const std::vector<GrColor> pixels = m_device.Read();
+        u32 sum = 0;
+        for (u32 row = 0; row < SIDE; ++row)
+            for (u32 column = 0; column < SIDE; ++column)
+                sum += pixels[(row + SIDE / 2) * DIMS.x + column + (DIMS.x - SIDE) / 2] >> 8 & 255;
+        return static_cast<f32>(sum) / (SIDE * SIDE);
+    };
+    m_run.Receive(AgentMsgPlace{.agentId = WOLF, .point = {MEADOW.x, MEADOW.y - 200}});
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
+    const f32 before = getBrightness(0);
+    Run(8);
+    const f32 without = getBrightness(0);
+    EXPECT_GT(without, before + 0.5f);
+    getBrightness(20000);
+    EXPECT_NEAR(getBrightness(0), without, 0.1f);
+}
+
+TEST_F(Fights, WhoeverRisesInWaterHasRingsAgain) {
+    Coord2f lake = MEADOW;
+    while (MapGetAltitude({lake.x, lake.y, 0}, 1) < MapGetWaterHeight() + 10)
+        lake.x -= 50;
+    m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {lake.x, lake.y}});
+    AvSetViewAgent(ANNA);
+    for (const bool isDead : {false, true, false}) {
+        m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = isDead ? CHAR_STATUS_DEAD : 0u});
+        Run(1);
+        EXPECT_EQ(AvGhostFindWaterEffect(ANNA) != nullptr, !isDead);
+    }
 }
 
 TEST_F(Fights, BodiesHaveStepsForEveryGround) {
