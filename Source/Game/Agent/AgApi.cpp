@@ -63,8 +63,7 @@ void AgentResetAll(bool discard) {
     while (context.agents.Count())
         AgentDestroy(context.agents.Top()->agentId);
     context.places.Clear();
-    context.ownAgent = 0;
-    context.isOwnAhead = false;
+    context.own = {};
     if (!discard) return;
     context.mapRect = context.bounds = {};
     for (u32 definition = 0; definition < QZ_AGENTDEFS; ++definition) {

@@ -41,6 +41,16 @@ struct CAgent {
     AgentPoint corners[AGENT_MAX_CORNERS] = {};
 };
 
+// The character that the player steers (AgOwn.cpp).
+enum EAgentOwnState : u8 { AGENT_OWN_LED, AGENT_OWN_AHEAD, AGENT_OWN_ANSWERED };
+struct AgentOwn {
+    u32 agentId = 0;
+    EAgentOwnState state = AGENT_OWN_LED;
+    u32 untilMs = 0;       // until then the answer is on its way
+    AgentPoint goal = {};  // of the last move, or where it stopped
+    EAgentMove kind = AGENT_MOVE_NONE;
+};
+
 struct AgentContext {
     TArray<AgentBody> bodies;
     TArray<CAgent> agents;
@@ -50,17 +60,10 @@ struct AgentContext {
     u32 timeMs = 0;
     bool isDebug = false;
 
-    // The character that the player steers. It is ahead of the server until that must have answered the last move.
-    u32 ownAgent = 0;
-    AgentPoint ownGoal = {};  // of that move, or where it stopped
-    EAgentMove ownKind = AGENT_MOVE_NONE;
-    bool isOwnAhead = false;
-    u32 ownUntilMs = 0;
-    bool hasOwnReport = false;  // the answer has come, and waits to be compared
+    AgentOwn own;
 };
 AgentContext& AgentGetContext();
 
-constexpr f32 AGENT_AGREED = 48;  // so far the place of the player's character may differ from the server's
 constexpr u32 AGENT_NO_PLACE = 0xFFFFFFFF;
 u32 AgentFind(const AgentContext& context, u32 agentId);  // index, or AGENT_NO_PLACE
 void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 goalAgent, EAgentMove kind);
@@ -70,5 +73,10 @@ AgentPoint AgentPointOf(const AgentBody& body);
 
 const AgentOwner* AgentFindOwner(u32 definition);  // null: nobody knows such agents
 void AgentDestroy(u32 agentId);                    // one that exists
-void AgentSettleOwnMove(AgentContext& context);    // compares it with what the server made of it
-void AgentResumeOwnMove(AgentContext& context);    // whatever the server has said until now was about earlier ones
+
+void AgOwnUpdate(AgentContext& context);  // in each tick
+bool AgOwnIsAhead(const AgentContext& context, u32 agentId);
+bool AgOwnNoteAnswer(AgentContext& context, u32 agentId);  // true: it is ahead, and goes on
+void AgOwnNoteTaken(AgentContext& context, u32 agentId);   // the last move: the server's earlier words are past
+// It has run on while the server's word was on its way, and needn't turn round for that.
+bool AgOwnHasPassed(const AgentContext& context, u32 index, const AgentPoint& goal);

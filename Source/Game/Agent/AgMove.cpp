@@ -7,7 +7,6 @@ constexpr f32 STANDS = std::numeric_limits<f32>::infinity();
 constexpr f32 ARRIVED = 0.01f;         // units
 constexpr f32 FOLLOW_SECONDS = 0.25f;  // how often a follower looks where the other one has gone
 constexpr f32 FOLLOW_UNITS = 24;       // how far that must be for another way
-constexpr u32 OWN_MOVE_MS = 1000;      // until then the answer to an own move is on its way
 
 AgentWays g_agentWays;
 
@@ -117,76 +116,19 @@ void AgentAdvance(u32 elapsedMs) {
         body.point = body.point + body.velocity * left;
         body.secondsLeft -= left;
     }
-    if (context.isOwnAhead && static_cast<i32>(context.timeMs - context.ownUntilMs) >= 0) AgentSettleOwnMove(context);
+    AgOwnUpdate(context);
     for (u32 definition = 0; definition < QZ_AGENTDEFS; ++definition) {
         const AgentOwner* const owner = AgentFindOwner(definition);
         if (owner && owner->advanced) owner->advanced(elapsedMs);
     }
 }
 
-// ---- The player's moves ----
+// ---- What the client knows itself ----
 
 void AgentTurn(u32 agentId, Coord2f direction) {
     AgentContext& context = AgentGetContext();
     const u32 index = AgentFind(context, agentId);
     if (index != AGENT_NO_PLACE && direction != Coord2f{}) context.bodies[index].direction = MathNormalize(direction);
-}
-
-void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction) {
-    AgentContext& context = AgentGetContext();
-    const u32 index = AgentFind(context, agentId);
-    if (index == AGENT_NO_PLACE) return;
-    AgentTurn(agentId, direction);
-    context.ownAgent = agentId;
-    context.ownGoal = goal ? *goal : AgentPointOf(context.bodies[index]);
-    context.ownKind = goal ? kind : AGENT_MOVE_NONE;
-    context.isOwnAhead = true;
-    context.ownUntilMs = context.timeMs + OWN_MOVE_MS;
-    context.hasOwnReport = false;
-    if (goal)
-        AgentWalkTo(context, index, *goal, 0, kind);
-    else
-        AgentStand(context, index);
-}
-
-static bool IsOwnMoveAgreed(const AgentContext& context, u32 index) {
-    const CAgent& agent = context.agents[index];
-    const Coord2f goal = agent.kind ? Coord2f{agent.goal.x, agent.goal.y} : context.bodies[index].point;
-    const Coord2f apart = Coord2f{agent.report.goal.x, agent.report.goal.y} - goal;
-    return !context.hasOwnReport || MathDot(apart, apart) <= AGENT_AGREED * AGENT_AGREED;
-}
-
-void AgentSettleOwnMove(AgentContext& context) {
-    const u32 index = AgentFind(context, context.ownAgent);
-    context.isOwnAhead = false;
-    if (index == AGENT_NO_PLACE || IsOwnMoveAgreed(context, index)) return;
-    const AgentReport& report = context.agents[index].report;
-    AgentWalkTo(context, index, report.goal, 0, report.kind ? report.kind : AGENT_MOVE_FORWARD);
-    if (!report.kind) AgentTurn(context.ownAgent, report.direction);  // not back to where it has run too far
-}
-
-void AgentResumeOwnMove(AgentContext& context) {
-    context.hasOwnReport = false;
-    const u32 index = AgentFind(context, context.ownAgent);
-    if (index == AGENT_NO_PLACE || context.isOwnAhead) return;
-    AgentWalkTo(context, index, context.ownGoal, 0, context.ownKind);
-}
-
-void AgentYieldOwnMove(u32 agentId) {
-    AgentContext& context = AgentGetContext();
-    if (agentId == context.ownAgent && context.isOwnAhead) AgentSettleOwnMove(context);
-}
-
-void AgentBreakOwnMove(u32 agentId) {
-    AgentContext& context = AgentGetContext();
-    const u32 index = AgentFind(context, agentId);
-    if (index == AGENT_NO_PLACE || agentId != context.ownAgent || !context.isOwnAhead) return;
-    context.isOwnAhead = false;
-    AgentStand(context, index);
-    if (IsOwnMoveAgreed(context, index)) return;
-    const AgentPoint& point = context.agents[index].report.goal;
-    context.bodies[index].point = {point.x, point.y};
-    context.bodies[index].plane = point.plane;
 }
 
 bool AgentIsFollowing(u32 agentId) {

@@ -88,30 +88,11 @@ static void LogReport(const AgentContext& context, u32 index, const char* what, 
            MathLength(apart));
 }
 
-static bool IsOwnAhead(const AgentContext& context, u32 agentId) {
-    return context.isOwnAhead && agentId == context.ownAgent;
-}
-
-// What the player's character does anyway is only remembered.
-static bool IsOwnAnswer(AgentContext& context, u32 index) {
-    if (!IsOwnAhead(context, context.agents[index].agentId)) return false;
-    context.hasOwnReport = true;
-    return true;
-}
-
-// The player's character has run on while the server's word was on its way. It needn't turn round for that.
-static bool HasPassed(const AgentContext& context, u32 index, const AgentPoint& goal) {
-    if (context.agents[index].agentId != context.ownAgent) return false;
-    const AgentBody& body = context.bodies[index];
-    const Coord2f way = Coord2f{goal.x, goal.y} - body.point;
-    return MathDot(way, way) <= AGENT_AGREED * AGENT_AGREED && MathDot(way, body.velocity) <= 0;
-}
-
 static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
     context.agents[index].nextKind = static_cast<EAgentMove>(msg.kind);
     context.agents[index].report.direction = GetDirection(msg.angle);
-    if (!IsOwnAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
-    if (msg.kind && msg.agentId == context.ownAgent) AgentResumeOwnMove(context);
+    if (!AgOwnIsAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
+    if (msg.kind) AgOwnNoteTaken(context, msg.agentId);
     NotifyOwner(context.agents[index], AGENT_CHANGE_LOOK);
 }
 
@@ -120,7 +101,7 @@ static void OnStop(AgentContext& context, u32 index, const AgentMsgStop&) {
     LogReport(context, index, "stops", {agent.goal.x, agent.goal.y});
     agent.report.kind = AGENT_MOVE_NONE;
     // Its goal is where it stops: who is late walks the rest.
-    if (!IsOwnAnswer(context, index) && agent.goalAgent) AgentStand(context, index);
+    if (!AgOwnNoteAnswer(context, agent.agentId) && agent.goalAgent) AgentStand(context, index);
 }
 
 static void SetGoal(AgentContext& context, u32 index, const f32 (&point)[2], u32 plane, u32 startPlane, u32 goalAgent) {
@@ -131,11 +112,11 @@ static void SetGoal(AgentContext& context, u32 index, const f32 (&point)[2], u32
         LogMsg(LOG_ERROR, "Agent %u is sent out of the world: dropped", agent.agentId);
         return;
     }
-    if (goalAgent && IsOwnAhead(context, agent.agentId)) return;  // the player has turned to something else since
+    if (goalAgent && AgOwnIsAhead(context, agent.agentId)) return;  // the player has turned to something else since
     const AgentPoint goal{point[0], point[1], plane};
     agent.report = {goal, kind};
-    if (!IsOwnAnswer(context, index)) {
-        if (!goalAgent && HasPassed(context, index, goal)) return AgentStand(context, index);
+    if (!AgOwnNoteAnswer(context, agent.agentId)) {
+        if (!goalAgent && AgOwnHasPassed(context, index, goal)) return AgentStand(context, index);
         context.bodies[index].plane = startPlane;
         AgentWalkTo(context, index, goal, goalAgent, kind);
     }
