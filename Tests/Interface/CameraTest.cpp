@@ -406,6 +406,19 @@ TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
     EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_BEHIND));
 }
 
+TEST_F(Walking, AClickLeadsNobodyWhoIsGone) {
+    AddOther({100, 0}, "wild");
+    m_run.Receive(CharMsgStatus{.agentId = OTHER, .status = CHAR_STATUS_DEAD});
+    Run(0.2f);
+    m_run.Receive(AgentMsgDestroy{.agentId = ANNA});
+    m_run.Forget();
+    PictureLookFrom(m_eye, m_target, m_fov);
+    GmWalkClickToMove({0.1f, -0.1f});
+    GmWalkMouseUp();
+    CoreActionPerformWorld(WORLD_ACTION_GO_TO, OTHER, true);
+    EXPECT_TRUE(m_run.TakeSentIds().empty());
+}
+
 TEST_F(Walking, AClickOnABridgeLeadsOntoIt) {
     constexpr Coord2f BEFORE_THE_BRIDGE{5445, 6510};
     m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEFORE_THE_BRIDGE.x, BEFORE_THE_BRIDGE.y}});

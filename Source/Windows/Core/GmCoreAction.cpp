@@ -140,8 +140,8 @@ void CoreActionPerformWorld(u32 action, u32 targetAgentId, bool suppressCallout)
         case WORLD_ACTION_GO_TO:
             if (IsLivingCharacter(targetAgentId)) {
                 CharCliActionFollow(targetAgentId);
-            } else if (AgentIsValid(targetAgentId)) {
-                const AgentPoint point = AgentGetPoint(targetAgentId), own = AgentGetPoint(CharCliAgentGetControlled());
+            } else if (const u32 ownId = CharCliAgentGetControlled(); AgentIsValid(ownId)) {
+                const AgentPoint point = AgentGetPoint(targetAgentId), own = AgentGetPoint(ownId);
                 constexpr f32 ELBOW_ROOM = 50;  // beside the fallen, who may get up again
                 const Coord2f way = MathNormalize(Coord2f{own.x - point.x, own.y - point.y}) *
                                     (IsDead(targetAgentId) ? ELBOW_ROOM : 0.0f);

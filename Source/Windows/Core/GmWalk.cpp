@@ -448,7 +448,7 @@ std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
 }
 
 void GmWalkClickToMove(Coord2f point) {
-    if (!s_walk.player) return;
+    if (!s_walk.player || !AvValidate(CharCliAgentGetControlled())) return;
     GmWalkSuspend();
     HoldLeftButton();
     s_walk.mouse.point = point;
