@@ -196,7 +196,7 @@ void AvSeqRegisterFallbacks() {
     ModelSetSequenceFallbacks(fallbacks);
 }
 
-CAvCharAnimSet::CAvCharAnimSet(HModel model, bool hasRandomIdles) {
+CAvCharAnimSet::CAvCharAnimSet(HModel model, bool hasRandomIdles) : m_isOfLoadedModel(ModelIsLoaded(model)) {
     TArray<u32> ids;
     ModelGetSequenceIds(model, &ids);
     for (u32 index = 0; index < ids.Count(); ++index) {
@@ -268,7 +268,10 @@ u32 CAvCharAnimSet::PickRandom() const {
 
 CAvCharAnimSet* AvCharAnimGetSet(HModel model, bool hasRandomIdles) {
     std::unique_ptr<CAvCharAnimSet>& set = State()[ModelGetFileName(model)];
-    if (!set) set = std::make_unique<CAvCharAnimSet>(model, hasRandomIdles);
+    if (!set)
+        set = std::make_unique<CAvCharAnimSet>(model, hasRandomIdles);
+    else if (!set->IsOfLoadedModel() && ModelIsLoaded(model))  // its file has come; others point to the set already
+        *set = CAvCharAnimSet(model, hasRandomIdles);
     return set.get();
 }
 

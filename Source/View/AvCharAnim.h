@@ -96,6 +96,7 @@ public:
     bool Lookup(u32 animation, u32 modelClass, AvSequence* sequence);  // false, and the first one, without any
     bool LookupSkill(u32 key, u32 modelClass, AvSequence* sequence) const;
     u32 PickRandom() const;  // an id for idle moments, or AV_SEQ_NONE
+    bool IsOfLoadedModel() const { return m_isOfLoadedModel; }
 
 private:
     struct Data {
@@ -107,6 +108,7 @@ private:
     const Data* Find(u32 animation, u32 modelClass) const;
 
     static constexpr u16 UNKNOWN = 0, MISSING = 0xFFFF;
+    bool m_isOfLoadedModel;
     TArray<Data> m_dataArray;  // by id
     TArray<u32> m_randomIdles;
     u16 m_cache[CHAR_ANIMATIONS][AV_MODEL_CLASSES] = {};  // places in the array; the first one is looked up each time
