@@ -92,8 +92,14 @@ void CAvGadget::RebuildModel() {
     SetModel(model);
     if (data.scale != NORMAL) SetScale(static_cast<f32>(data.scale) * 0.01f, true);
     ModelSetRenderGroup(model, GR_MODEL_IMPOSTOR);
-    ModelPlaySequence(model, PROP_SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
+    const u32 open = m_isOpen ? AvSeqPickVariant(model, PROP_SEQUENCE_OPEN, 0) : AV_SEQ_NONE;
+    constexpr u32 AT_END = MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE;
+    if (open == AV_SEQ_NONE)
+        ModelPlaySequence(model, PROP_SEQUENCE_IDLE, AT_END);
+    else
+        ModelPlaySequenceIndex(model, open, AT_END);
     HandleClose(model);
+    if (m_dye || m_teamToken) Paint();
 }
 
 void CAvGadget::Shutdown() {
@@ -103,12 +109,14 @@ void CAvGadget::Shutdown() {
 }
 
 void CAvGadget::PlayIdle(u32 flags) {
+    m_isOpen = false;
     u32 index = AvSeqPickVariant(GetModel(), PROP_SEQUENCE_IDLE, 0);
     if (index == AV_SEQ_NONE) index = AvSeqPickVariant(GetModel(), 0, 0);
     if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, GADGET_PLAY_CLOSING));
 }
 
 void CAvGadget::PlayOpen(u32 flags) {
+    m_isOpen = true;
     AvSelectOnViewGone(GetId(), false);  // whoever has opened it turns to what lies beside it
     const u32 index = AvSeqPickVariant(GetModel(), PROP_SEQUENCE_OPEN, 0);
     if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, GADGET_PLAY_OPENING));
@@ -178,30 +186,32 @@ void CAvGadget::OnTrigger(CTrigger* trigger) {
 }
 
 void CAvGadget::SetDye(u32 colorId) {
+    m_dye = colorId;
+    m_teamToken = 0;
+    Paint();
+}
+
+void CAvGadget::SetTeamColours(u32 teamToken) {
+    m_teamToken = teamToken;
+    Paint();
+}
+
+void CAvGadget::Paint() {
+    constexpr u32 TABARD_TEXTURE = 2;
+    const u32 party = m_teamToken ? MissionCliFindTeamParty(m_teamToken, 0) : 0;
+    if (m_teamToken && !party) return;  // it belongs to nobody who plays here
     HGrTexture texture;
     const u32 blitId = FindTeamTexture(GetModel(), &texture);
     if (!blitId) return;
     ModelRestoreTexture(GetModel(), blitId);
-    if (colorId) {
+    const u32 colorId = party ? MissionCliGetPartyColor(party) : m_dye;
+    const GuildTabard* const tabard = party ? MissionCliGetPartyTabard(party) : nullptr;
+    if (tabard && blitId == TABARD_TEXTURE) {
+        CpsPaintTabard(texture, CPS_RESOLUTION_FULL, colorId, tabard);
+    } else if (colorId) {
         const ConstColorInfo& color = ConstColorGetTeamInfo(colorId);
         GrTextureAdjustColor(texture, color.brightness, color.contrast, color.hue, color.saturation, color.value);
     }
-    HandleClose(texture);
-}
-
-void CAvGadget::SetTeamColours(u32 teamToken) {
-    constexpr u32 TABARD_TEXTURE = 2;
-    const u32 party = MissionCliFindTeamParty(teamToken, 0);
-    if (!party) return;  // it belongs to nobody who plays here
-    const u32 colorId = MissionCliGetPartyColor(party);
-    const GuildTabard* const tabard = MissionCliGetPartyTabard(party);
-    HGrTexture texture;
-    if (FindTeamTexture(GetModel(), &texture) != TABARD_TEXTURE || !tabard) {
-        HandleCloseSafe(texture);
-        return SetDye(colorId);
-    }
-    ModelRestoreTexture(GetModel(), TABARD_TEXTURE);
-    CpsPaintTabard(texture, CPS_RESOLUTION_FULL, colorId, tabard);
     HandleClose(texture);
 }
 

@@ -32,12 +32,15 @@ public:
 
 private:
     void Throw();
+    void Paint();
     u32 CountTriggers(ETriggerType type) const;
     void AddTrigger(ETriggerType type, f32 delay);
 
     const u32 m_kind;
     const u32 m_kindFlags;
     CMapFade m_fade;
+    bool m_isOpen = false;
+    u32 m_dye = 0, m_teamToken = 0;  // whose colours it shows; 0: its own
     struct Shot {
         MapPoint target = {};
         f32 seconds = 0;

@@ -1,7 +1,13 @@
+#include <unistd.h>
+
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Model/MdlInst.h"
+#include "Platform/PlatBase.h"
+#include "Text/ConstPropWire.h"
 #include "View/AvAgents.h"
 #include "View/AvChar.h"
+#include "View/AvCharAnim.h"
 #include "View/AvGadget.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
@@ -258,6 +264,61 @@ TEST_F(Agents, GadgetsOpenAndThrow) {
         Pass(1.05f);
         EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
     }
+}
+
+TEST_F(Agents, ChestsStayOpenInAnotherModel) {
+    constexpr u32 CHEST = 30;
+    m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_PROPS + PROP_CHEST, .scale = 100});
+    AgentMsgCreate chest = m_run.Agent(CHEST, 1, "none");
+    chest.definition = QZ_AGENTDEF_GADGET;
+    m_run.Receive(chest);
+    CAvGadget* const view = ManagerFindGadget(CHEST);
+    const auto isOpen = [&] {
+        const MdlSlot& shown = ModelFromHandle(view->GetModel())->m_main;
+        return shown.sequence->id == PROP_SEQUENCE_OPEN && shown.time == shown.sequence->end;
+    };
+    view->RebuildModel();
+    EXPECT_FALSE(isOpen());
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_OPEN});
+    view->RebuildModel();
+    EXPECT_TRUE(isOpen());
+}
+
+TEST_F(Agents, MoveWhenTheFileOfTheirModelHasCome) {
+    constexpr u32 FILE_LATE = 999990, CLASS = CHAR_CLASS_NPC + 77;
+    AddAnna();
+    m_run.Receive(CharMsgClass{.classId = CLASS, .modelFileId = FILE_LATE});
+    Add(WOLF, CLASS, {100, -100}, "wild");
+    Run(0.1f);
+    const auto knowsHowToWalk = [] {
+        AvSequence sequence;
+        return AvCharAnimGetSet(ManagerFindChar(WOLF)->GetModel(), false)->Lookup(CHAR_ANIMATION_WALK, 0, &sequence);
+    };
+    EXPECT_FALSE(knowsHowToWalk());
+
+    const std::string native = testing::TempDir() + "Late" + std::to_string(getpid());
+    const std::u16string path = PlatPathFromNative(native);
+    PropContext* const context = PropContextGet();
+    PropContextSet(nullptr);  // archives belong to all
+    const HArchive late = FileOpenArchive(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE);
+    FileAddArchive(late);
+    PropContextSet(context);
+    for (const u8 stream : {MODEL_STREAM_STORED, MODEL_STREAM_EXPANDED}) {
+        const HFile from = FileOpenArchiveId({}, FILE_HOUND, stream, FILE_OPEN_READ);
+        if (!from) continue;
+        const HFile to = FileOpenArchiveId(late, FILE_LATE, stream, FILE_OPEN_WRITE);
+        const std::span<const u8> data = FileLock(from);
+        FileWrite(to, data);
+        FileUnlock(from, data.data());
+        HandleClose(from);
+        HandleClose(to);
+    }
+    Run(0.1f);
+    EXPECT_TRUE(knowsHowToWalk());
+    PropContextSet(nullptr);
+    HandleClose(late);
+    PropContextSet(context);
+    unlink(native.c_str());
 }
 
 TEST_F(Agents, ComeWithoutAFileForTheirModel) {
