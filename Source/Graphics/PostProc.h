@@ -24,7 +24,7 @@ enum EPostProc : u32 {  // effects that can be asked for
     POSTPROC_SSAO = 0x40,  // corners get less light; also needs GR_CAPS_DEPTH_TEXTURES
 };
 void PostProcInit(u32 requested);  // what the device can't do is left out
-void PostProcShutdown();
+void PostProcShutdown();           // what is to be shown stays, and shows when it is on again
 bool PostProcIsInitialized();
 
 // ---- What is shown ----

@@ -28,6 +28,7 @@ struct PostProcPicture : testing::Test {
         for (const HGrModel model : m_models)
             HandleClose(model);
         PostProcShutdown();
+        PostProcReset();
     }
     void Add(const Rect4f& rect, GrColor color) {
         const HGrMaterial material = GrBuildSolidMaterial(color);

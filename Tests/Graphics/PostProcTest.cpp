@@ -23,7 +23,10 @@ struct PostProc : testing::Test {
         PostProcInit(0x7F);
         PostProcUpdate(0);
     }
-    ~PostProc() override { PostProcShutdown(); }
+    ~PostProc() override {
+        PostProcShutdown();
+        PostProcReset();
+    }
     void SetMetric(u32 metric, u32 value) {
         m_recorder.m_callbacks->DdiSetDeviceMetric(m_recorder.m_deviceId, GR_MODE_WINDOWED, metric, value, false);
     }
@@ -69,6 +72,17 @@ TEST_F(PostProc, ShowsBasesUntilTargetsAreBlendedIn) {
     PostProcSetTintBase(0, 0xFFFFFFFF, 0.97f);  // a little grey counts, too
     PostProcUpdate(0.02f);
     EXPECT_TRUE(state.active & POSTPROC_TINT);
+}
+
+TEST_F(PostProc, ShowsAfterAPauseWhatItShowedBefore) {
+    PostProcBlendIn(0);
+    PostProcSetTintTarget(0, 0xFF000000, 0.4f);  // the grey of the dead
+    PostProcUpdate(0.1f);
+    PostProcShutdown();
+    PostProcInit(0x7F);
+    PostProcUpdate(0.1f);
+    EXPECT_EQ(PostProcGetState().active, u32{POSTPROC_TINT});
+    EXPECT_NEAR(PostProcGetState().tint.y, 0.4f, 0.001f);
 }
 
 TEST_F(PostProc, NeedsADeviceThatCanDrawIntoTextures) {

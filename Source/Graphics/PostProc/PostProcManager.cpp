@@ -118,7 +118,6 @@ void PostProcInit(u32 requested) {
 
 void PostProcShutdown() {
     PostProcTargetsShutdown();
-    PostProcReset();
     s_state.enabled = 0;
     s_initialized = false;
     PostProcDropGlow();
