@@ -241,6 +241,25 @@ void SndCacheDestroySounds(bool withScripts) {
     }
 }
 
+static bool IsLasting(const CSoundImp* sound) {
+    const u32 flags = sound->GetInfo().flags;
+    const bool isLong = flags & SND_FLAG_STREAMING || sound->IsWaiting();
+    return flags & SND_FLAG_LOOPING || (isLong && !sound->GetHandle() && !sound->m_isClosed);
+}
+
+std::vector<SndLasting> SndCacheListLasting() {
+    std::vector<SndLasting> lasting;
+    for (CSndCacheImp* entry = Entries().Head(); entry; entry = Entries().Next(entry)) {
+        const TList<CSoundImp>& sounds = entry->GetSounds();
+        for (CSoundImp* sound = sounds.Head(); sound && !entry->IsScript(); sound = sounds.Next(sound)) {
+            if (!IsLasting(sound)) continue;
+            lasting.push_back({entry->GetName(), sound->GetHandle(), sound->GetInfo()});
+            lasting.back().info.flags &= ~(SND_FLAG_STREAMING | SND_FLAG_COUNTED);
+        }
+    }
+    return lasting;
+}
+
 void SndCacheDestroy(bool withScripts) {
     CSndCacheImp* next;
     for (CSndCacheImp* entry = Entries().Head(); entry; entry = next) {

@@ -75,5 +75,12 @@ void SndCacheTrim();
 constexpr u32 SND_ALL_TYPES = SND_NUM_TYPES;
 void SndCacheUpdateVolumes(u32 type);
 void SndCacheDestroySounds(bool withScripts);
+// What goes on by itself, so that nobody looks whether it has ended: loops, and long sounds without a handle.
+struct SndLasting {
+    std::u16string name;
+    CSoundHandle* handle;
+    SndPlayInfo info;
+};
+std::vector<SndLasting> SndCacheListLasting();
 void SndCacheDestroy(bool withScripts);  // once the sounds are gone
 u32 SndCacheGetBytes();

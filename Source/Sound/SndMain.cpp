@@ -186,17 +186,20 @@ void SndInit(u32 seed) {
     SndSetMusicContext(0);
 }
 
-// Scripts begin again, and start anew what belongs to them.
+// Scripts begin again, and start anew what belongs to them; so does whatever else goes on by itself.
 static void SndReinit() {
     if (SndIsOff()) return;
     CSoundImp::ResetScripts();
+    const std::vector<SndLasting> lasting = SndCacheListLasting();
     SndCacheDestroySounds(false);
     SndMusicFreeAll();
     s_device->ClearDeviceLost();
     SndThreadStop();
     SndCacheDestroy(false);
     s_device->Shutdown();
-    StartDevice(true, "Sound failed to re-initialize", "Sound decode thread failed to re-initialize");
+    if (!StartDevice(true, "Sound failed to re-initialize", "Sound decode thread failed to re-initialize")) return;
+    for (const SndLasting& sound : lasting)
+        SndCacheRequest(sound.name.c_str(), sound.handle, sound.info);
 }
 
 void SndShutdown() {

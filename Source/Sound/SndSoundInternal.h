@@ -39,6 +39,7 @@ public:
     void FadeOut(u32 ms);  // what is heard of it, even when the sound itself goes
     const SndPlayInfo& GetInfo() const { return m_info; }
     HSndScriptContext GetContext() const { return m_context; }
+    CSoundHandle* GetHandle() const { return m_handle; }
 
     // ---- Passes of the update ----
     static void FreeDestroyed();

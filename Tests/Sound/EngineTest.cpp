@@ -159,16 +159,21 @@ TEST(SoundEngine, PlaysAgainWhatWasLeftOut) {
 TEST(SoundEngine, GoesOnAfterARestartOfTheDevice) {
     CSoundStage stage;
     const std::u16string path = stage.Write("Tone", MakeLoop());
-    const auto play = [&] { return SndPlay(path.c_str(), SND_FLAG_LOOPING | 1); };
-    const HSound before = play();
-    ASSERT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
+    const std::u16string music = stage.Write("Long", MakeLongFile(1000));
+    const auto isHeard = [] { return CSoundStage::Play(20).left > 0.01f; };
+    const HSound loop = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    ASSERT_TRUE(stage.WaitFor(isHeard));
     SndSetForceStereo(true);
     EXPECT_FALSE(SndIsOff());
-    EXPECT_FALSE(SndIsPlaying(before));
-    const HSound after = play();
-    EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
-    HandleClose(before);
-    HandleClose(after);
+    EXPECT_TRUE(stage.WaitFor(isHeard));
+    EXPECT_TRUE(SndIsPlaying(loop));
+    HandleClose(loop);
+    EXPECT_TRUE(stage.WaitFor([&] { return !isHeard(); }));
+
+    SndPlay(music.c_str(), SND_FLAG_NO_HANDLE | SND_TYPE_MUSIC);  // whose end nobody would notice
+    EXPECT_TRUE(stage.WaitFor(isHeard));
+    SndSetForceStereo(false);
+    EXPECT_TRUE(stage.WaitFor(isHeard));
     EXPECT_TRUE(stage.s_log.empty());
 }
 
