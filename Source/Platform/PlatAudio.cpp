@@ -56,8 +56,7 @@ bool PlatAudioIsGone() {
     return !isConnected;
 }
 
-bool PlatAudioIsReplaceable() {
-    if (!PlatAudioIsGone()) return false;
+bool PlatAudioIsThere() {
     if (s_loopbackRate) return true;
     ALCdevice* other = alcOpenDevice(nullptr);
     if (other) alcCloseDevice(other);

@@ -17,7 +17,7 @@ void PlatAudioClose(ALCcontext* context);  // null does nothing
 // True when the current context's device is gone, pulled out for example. The context stays silent until it is opened
 // anew, and whatever it is to play counts as played at once.
 bool PlatAudioIsGone();
-bool PlatAudioIsReplaceable();  // and there is another one, or it is back
+bool PlatAudioIsThere();  // one could be opened
 
 // What the card behind the current context has of EAX: the level, 0 for none, and the calls that reach a property of a
 // source, or of all with source 0. Errors come from alGetError.

@@ -60,6 +60,7 @@ static constexpr SndQualityPreset PRESETS[QUALITIES] = {
 static std::atomic<u32> s_quality = DEFAULT_QUALITY;  // the decode thread reads it, too
 static ISndDevice* s_device = SndGetSilentDevice();
 static u32 s_deviceChoice = SND_DEVICE_DEFAULT;
+static bool s_isDeviceMissing;  // the mute one stands in for it
 static PlatWindow* s_window;
 static u32 s_hardwareMode = SND_HARDWARE_NONE;
 static u32 s_voiceLimit = 32;
@@ -155,7 +156,14 @@ static void UpdateVoiceLimit() {
 static bool StartDevice(bool isRestart, const char* deviceError, const char* threadError) {
     s_device = ChooseDevice(isRestart);
     s_device->SetForceStereo(s_isStereoForced);
-    const bool hasDevice = s_device->Init();
+    bool hasDevice = s_device->Init();
+    s_isDeviceMissing = isRestart && !hasDevice;
+    if (s_isDeviceMissing) {  // it may only be busy: everything goes on without being heard
+        LogMsg(LOG_ERROR, deviceError);
+        s_device->Shutdown();
+        s_device = SndGetMuteDevice();
+        hasDevice = s_device->Init();
+    }
     if (!hasDevice || !SndThreadStart()) {
         LogMsg(LOG_ERROR, hasDevice ? threadError : deviceError);
         SndShutdown();
@@ -266,7 +274,7 @@ static void UpdateLoadFactor() {
 static void KeepConnected() {
     if (s_timeMs - s_lastConnectionMs < CONNECTION_MS) return;
     s_lastConnectionMs = s_timeMs;
-    if (PlatAudioIsReplaceable()) SndReinit();
+    if (s_isDeviceMissing ? PlatAudioIsThere() : PlatAudioIsGone() && PlatAudioIsThere()) SndReinit();
 }
 
 u32 SndUpdate() {

@@ -180,13 +180,15 @@ TEST(SoundEngine, GoesOnAfterARestartOfTheDevice) {
 TEST(SoundEngine, GoesOnWithAnotherDevice) {
     CSoundStage stage;
     const std::u16string path = stage.Write("Tone", MakeLoop());
-    const HSound before = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    const auto isHeard = [] { return CSoundStage::Play(20).left > 0.01f; };
+    const HSound loop = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    EXPECT_TRUE(stage.WaitFor(isHeard));
+    PlatAudioSetLoopback(1);  // it refuses at first
     PlatAudioPullOut();
-    EXPECT_TRUE(stage.WaitFor([&] { return CSoundStage::Play(20), !SndIsPlaying(before); }));
-    const HSound after = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
-    EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
-    HandleClose(before);
-    HandleClose(after);
+    EXPECT_TRUE(stage.WaitFor([&] { return stage.Advance(100), !stage.s_log.empty(); }));
+    PlatAudioSetLoopback(CSoundStage::RATE);
+    EXPECT_TRUE(stage.WaitFor(isHeard));
+    HandleClose(loop);
 }
 
 TEST(SoundEngine, IsHarmlessWhileItIsOff) {
