@@ -481,8 +481,8 @@ void Pass(CZone& zone, f32 seconds) {
     if (battle.scores.roundEnd) return Fight(zone, *rules, seconds);
     if (zone.now < battle.nextAt) return;
     if (!battle.isOver) return BeginRound(zone, *rules);
-    for (Player* const player : zone.GetPlayers())
-        if (PartyIsLeader(*player)) TravelBack(*player);
+    for (const auto& party : zone.parties)
+        TravelBack(party->players);
 }
 
 void Arrive(Player& player) {

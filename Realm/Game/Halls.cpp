@@ -4,13 +4,14 @@
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
 #include "Realm/Game/Guilds.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
 namespace {
 
-constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345, TEXT_NEW_HALL = 62355;
+constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345, TEXT_NEW_HALL = 62355, TEXT_STAY_BEHIND = 62380;
 
 bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
     const Membership* const member = host.Find(account);
@@ -19,12 +20,25 @@ bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
     return own && &guilds.GetAllianceLeader(*own) == &guilds.GetAllianceLeader(host);
 }
 
+std::u16string ListNames(const std::vector<Player*>& players) {
+    std::u16string names;
+    for (const Player* const player : players)
+        names += (names.empty() ? u"" : u", ") + player->character;
+    return names;
+}
+
 void OnByKey(Player& player, const MissionCmdTravelByKey& wish) {
     CRealm& realm = player.zone->realm;
-    const Guild* const host = HallFindHost(realm, *player.account, wish.key);
+    Guild* const host = HallFindHost(realm, *player.account, wish.key);
     if (!host) return player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
+    if (TravelAsksFirst(player, wish.fromGame)) return;
+    std::vector<Player*> visitors, others;
+    for (Player* const member : PartyIsLeader(player) ? player.party->players : std::vector{&player})
+        (MayVisit(realm.accounts.guilds, *host, *member->account) ? visitors : others).push_back(member);
+    if (wish.fromGame && !others.empty())
+        return TravelAsk(player, {TEXT_STAY_BEHIND, {{TEXT_STR1, ListNames(others).c_str()}}});
     const MapInfo& hall = *realm.world.FindMap(HallGetMap(realm.world, *host));
-    TravelTo(player, hall, hall.start, host->index);
+    TravelSend(visitors, hall, hall.start, host->index);
 }
 
 // Who has left the guild, or whose visit is over, goes.
@@ -32,7 +46,7 @@ void Pass(CZone& zone, f32) {
     if (!zone.hall) return;
     CGuilds& guilds = zone.realm.accounts.guilds;
     for (Player* const player : zone.GetPlayers())
-        if (!MayVisit(guilds, guilds.all[zone.hall], *player->account)) TravelBack(*player);
+        if (!MayVisit(guilds, guilds.all[zone.hall], *player->account)) TravelBack({player});
 }
 
 const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass});
@@ -46,9 +60,9 @@ u32 HallGetMap(const World& world, const Guild& guild) {
     return MISSIONS;
 }
 
-const Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key) {
+Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key) {
     CGuilds& guilds = realm.accounts.guilds;
-    const Guild *const own = guilds.Find(account), *found = nullptr;
+    Guild *const own = guilds.Find(account), *found = nullptr;
     for (auto& [index, guild] : guilds.all) {
         const bool isOpen = (key.IsNone() || guild.key == key) && HallGetMap(realm.world, guild) != MISSIONS &&
                             MayVisit(guilds, guild, account);

@@ -7,5 +7,5 @@
 
 u32 HallGetMap(const World& world, const Guild& guild);  // MISSIONS: it has none
 // Whose hall he may visit by this key, or without one: his own guild's before others. Null: nobody's.
-const Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key);
+Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key);
 void GuildFight(Player& leader, bool hasWon);  // what a rated battle of his party changes for his guild

@@ -126,8 +126,8 @@ void Pass(CZone& zone, f32) {
                 TellPlayer(*player,
                            {TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(onward->id).name).Get()}}});
     }
-    for (Player* const player : zone.GetPlayers())
-        if (zone.now >= mission.returnAt && PartyIsLeader(*player)) TravelBack(*player);
+    for (const auto& party : zone.parties)
+        if (zone.now >= mission.returnAt) TravelBack(party->players);
 }
 
 void Fall(Agent& fallen, Agent&) {

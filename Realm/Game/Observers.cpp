@@ -108,6 +108,7 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
     next.isObserver = true;
     next.home = player.mapId;
     next.homeHall = player.hall;
+    next.town = player.town;
     player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
 }
 
@@ -152,8 +153,7 @@ void FollowAction(Player& player, const std::vector<Player*>& players) {
 // The game is over when the last of its players has gone.
 void GoHome(CRealm& realm, Player& player) {
     if (std::exchange(player.isLeaving, true)) return;
-    Player& next = realm.players.Admit(*player.account, player.character, player.home);
-    next.hall = player.homeHall;
+    const Player& next = realm.players.AdmitHome(player);
     player.session->Say(MissionMsgTravel{.mapId = next.mapId, .host = 0, .port = realm.port, .key = next.key});
 }
 

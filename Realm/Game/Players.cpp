@@ -27,6 +27,14 @@ u32 CPlayers::FindFreeNumber() const {
     return number;
 }
 
+Player& CPlayers::AdmitHome(const Player& observer) {
+    const u32 hall = observer.homeHall, town = observer.town;
+    Player& player = Admit(*observer.account, std::u16string(observer.character), observer.home);
+    player.hall = hall;
+    player.town = town;
+    return player;
+}
+
 Player* CPlayers::Arrive(const GameKey& key) {
     const auto found = std::ranges::find_if(m_players, [&](const auto& p) { return p->key == key; });
     if (key.IsNone() || found == m_players.end()) return nullptr;

@@ -80,8 +80,9 @@ struct Player {
 
     std::shared_ptr<Party> party;  // never null
     bool isObserver = false;       // watches the map, and isn't in it
-    u32 home = MISSIONS;           // the map that he then comes back to, or from a hall
+    u32 home = MISSIONS;           // the map that he then comes back to
     u32 homeHall = 0;
+    u32 town = MISSIONS;               // from which he came to a hall
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     f32 health = 1;                    // how much of it he will have
@@ -113,6 +114,7 @@ class CPlayers {
 public:
     // An account plays once at a time. Who travels stays where he is until he arrives.
     Player& Admit(Account& account, const std::u16string& character, u32 mapId);
+    Player& AdmitHome(const Player& observer);
     Player* Arrive(const GameKey& key);    // null: it opens nothing
     Player* Find(const Account& account);  // where he is, or goes; null: he doesn't play
     void Remove(const Account& account);

@@ -25,40 +25,17 @@ bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
 // The outpost that he is in, or comes back to.
 u32 FindHome(const Player& player) {
     const MapInfo& map = player.zone->map;
-    if (player.zone->hall && player.home != MISSIONS) return player.home;
+    if (player.zone->hall && player.town != MISSIONS) return player.town;
     return map.isOutpost && !player.zone->hall ? map.id : map.nextMap;
 }
 
-std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
-    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(*players.front())});
-    for (Player* const player : players) {
-        if (std::exchange(player->isLeaving, true)) continue;
-        CRealm& realm = player->zone->realm;
-        Player& next = realm.players.Admit(*player->account, player->character, map.id);
-        next.spot = spot;
-        next.hall = hall;
-        if (hall) next.home = FindHome(*player);
-        next.party = party;
-        party->members.push_back(player->account);
-        player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
-    }
-    return party;
-}
-
-void Ask(Player& player, u32 mapId) {
+void GoTo(Player& player, u32 mapId) {
     const MapInfo* const map = player.zone->realm.world.FindMap(mapId);
     if (!map) return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     TravelTo(player, *map, map->start);
 }
 
 constexpr u32 TEXT_LEAVE_PARTY = 62272;  // who goes alone
-
-// Who says yes asks for the same way again, but not from his game any more.
-void AskWhetherSure(const Player& player, const CText& text) {
-    MissionMsgQuestion question{.word = 0, .codedText = {}};
-    text.CopyTo(question.codedText);
-    player.session->Say(question);
-}
 
 // A mission begins where parties set out for it. Whoever wants to go there is told so before he finds himself there.
 bool IsToldTheWay(const Player& player, const MapInfo& mission, bool isSure) {
@@ -69,7 +46,7 @@ bool IsToldTheWay(const Player& player, const MapInfo& mission, bool isSure) {
         return true;
     }
     if (isSure || !PartyIsLeader(player)) return false;
-    AskWhetherSure(player, CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}));
+    TravelAsk(player, CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}));
     return true;
 }
 
@@ -84,13 +61,14 @@ void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
     if (isMission && IsToldTheWay(player, *map, !wish.fromGame)) return;
-    if (wish.fromGame && !PartyIsLeader(player)) return AskWhetherSure(player, TEXT_LEAVE_PARTY);
-    if (wish.fromGame && !IsInRealm(player, wish)) return AskWhetherSure(player, TEXT_OTHER_DISTRICT);
-    Ask(player, isMission ? map->nextMap : wish.mapId);
+    if (TravelAsksFirst(player, wish.fromGame)) return;
+    if (wish.fromGame && !IsInRealm(player, wish)) return TravelAsk(player, TEXT_OTHER_DISTRICT);
+    GoTo(player, isMission ? map->nextMap : wish.mapId);
 }
 
-void OnReturn(Player& player, const MissionCmdTravelReturn&) {
-    TravelBack(player);
+void OnReturn(Player& player, const MissionCmdTravelReturn& wish) {
+    if (TravelAsksFirst(player, wish.fromGame)) return;
+    TravelBack(PartyIsLeader(player) ? player.party->players : std::vector{&player});
 }
 
 // Nobody goes alone to where foes are stronger without having been asked.
@@ -121,7 +99,7 @@ const TState<bool> s_isWarned;  // of talks
 template <u32 label>
 void Lead(Player& player, const Person& person) {
     if (PartyIsLeader(player) || std::exchange(s_isWarned[player.talk], true))
-        return Ask(player, person.section->Number(LEADS, player.zone->map.nextMap));
+        return GoTo(player, person.section->Number(LEADS, player.zone->map.nextMap));
     TalkSay(player, TEXT_LEAVE_PARTY);
     TalkOffer(player, label);
 }
@@ -131,19 +109,49 @@ const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_A
 
 }  // namespace
 
-std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall) {
-    if (PartyIsLeader(player)) return Send(player.party->players, map, spot, hall);
-    if (map.isOutpost) return Send({&player}, map, spot, hall);
+std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
+    if (PartyIsLeader(player)) return TravelSend(player.party->players, map, spot);
+    if (map.isOutpost) return TravelSend({&player}, map, spot);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
     return nullptr;
 }
 
 void TravelEnterMission(Player& player) {
-    Ask(player, player.zone->map.nextMap);
+    GoTo(player, player.zone->map.nextMap);
 }
 
-void TravelBack(Player& player) {
-    Ask(player, FindHome(player));
+std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall) {
+    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(*players.front())});
+    for (Player* const player : players) {
+        if (std::exchange(player->isLeaving, true)) continue;
+        CRealm& realm = player->zone->realm;
+        Player& next = realm.players.Admit(*player->account, player->character, map.id);
+        next.spot = spot;
+        next.hall = hall;
+        if (hall) next.town = FindHome(*player);
+        next.party = party;
+        party->members.push_back(player->account);
+        player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
+    }
+    return party;
+}
+
+void TravelBack(const std::vector<Player*>& players) {
+    const Player& first = *players.front();
+    if (const MapInfo* const home = first.zone->realm.world.FindMap(FindHome(first)))
+        TravelSend(players, *home, home->start);
+}
+
+void TravelAsk(const Player& player, const CText& whetherSure) {
+    MissionMsgQuestion question{.word = 0, .codedText = {}};
+    whetherSure.CopyTo(question.codedText);
+    player.session->Say(question);
+}
+
+bool TravelAsksFirst(const Player& player, u32 fromGame) {
+    const bool goesAlone = fromGame && !PartyIsLeader(player);
+    if (goesAlone) TravelAsk(player, TEXT_LEAVE_PARTY);
+    return goesAlone;
 }
 
 std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to) {
@@ -196,5 +204,5 @@ void TravelStep(Player& player) {
     const MapInfo& map = player.zone->map;
     const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
     if (next && IsOut(map, player.agent->point) && !player.isLeaving)
-        Send(player.party->players, *next, next->entrance);
+        TravelSend(player.party->players, *next, next->entrance);
 }

@@ -3,10 +3,16 @@
 
 // From one map to the next: through its exit, or by asking. Who leads a party takes it along.
 
-// Answers the party that goes there, or refuses. `hall`: the guild to whose hall they go.
-std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall = 0);
+// Answers the party that goes there, or refuses.
+std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot);
 void TravelEnterMission(Player& player);  // the map that lies behind this one
-void TravelBack(Player& player);          // to the last outpost
+// Players of one party, who are another one from then on. `hall`: the guild to whose hall they go.
+std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot,
+                                  u32 hall = 0);
+void TravelBack(const std::vector<Player*>& players);  // to the last outpost
+// Who says yes asks for the same way again, but not from his game any more.
+void TravelAsk(const Player& player, const CText& whetherSure);
+bool TravelAsksFirst(const Player& player, u32 fromGame);  // whoever would leave his party behind
 void TravelStep(Player& player);
 
 // The exit or the guide at which the way from one map to another begins.

@@ -379,6 +379,68 @@ TEST_F(RealmBattle, WhoWasInAHallComesBackToItAsLongAsItIsOpenToHim) {
     EXPECT_TRUE(tormod->isLeaving);
 }
 
+TEST_F(RealmBattle, OnlyThoseWhoMayVisitAHallGoThere) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), tormod(m_realm, TORMOD, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(tormod, anna);
+    Join(cleo, anna);
+    Guild& guild = *m_realm.accounts.guilds.Find(*tormod->account);
+    const auto travel = [&](CTestPlayer& player, u32 fromGame) {
+        player.Forget();
+        player.Ask(MissionCmdTravelByKey{.key = guild.key, .fromGame = fromGame});
+    };
+    travel(tormod, 1);
+    EXPECT_TRUE(tormod.HasHeard(MakeQuestion(62272))) << "his party stays behind";
+    travel(anna, 1);
+    EXPECT_TRUE(anna.HasHeard(MakeQuestion({62380, {{TEXT_STR1, u"Cleo Reed"}}})));
+    EXPECT_FALSE(anna->isLeaving || tormod->isLeaving || cleo->isLeaving);
+    travel(anna, 0);
+    EXPECT_FALSE(cleo->isLeaving);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    EXPECT_EQ(anna->zone->hall, guild.index);
+    EXPECT_EQ(anna->party, tormod->party);
+
+    tormod.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    EXPECT_TRUE(tormod.HasHeard(MakeQuestion(62272)));
+    EXPECT_FALSE(tormod->isLeaving);
+    std::erase_if(m_realm.accounts.guilds.GetAllianceLeader(guild).allies, [](const Ally&) { return true; });
+    anna.Pass(1);
+    EXPECT_TRUE(anna->isLeaving) << "her guild has left the alliance";
+    EXPECT_FALSE(tormod->isLeaving) << "it is his";
+}
+
+TEST_F(RealmBattle, WhoWatchesFromAHallComesBackToItAndThenToHisTown) {
+    constexpr u32 LANDING = 0, HOLLOW = 1;
+    CTestPlayer tormod(m_realm, TORMOD, LANDING), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    const Guild& guild = *m_realm.accounts.guilds.Find(*tormod->account);
+    tormod.Ask(MissionCmdTravelByKey{.key = guild.key, .fromGame = 1});
+    tormod.FollowTravel();
+    const auto watch = [&] {
+        tormod.Ask(MissionCmdObserveJoin{.gameKey = cleo->number});
+        tormod.FollowTravel();
+        ASSERT_TRUE(tormod->isObserver);
+    };
+    watch();
+    CTestLogin login(m_realm, *tormod.GetAccount());  // he has seen enough
+    AuthCharacterPlay play{};
+    StrCopy(play.name, TORMOD, arrsize(play.name));
+    login.Ask(play);
+    AuthGameRequest request{};
+    request.kind = NET_GAME_BY_MAP;
+    request.mapId = HALL;
+    login.Ask(request);
+    tormod.FollowTravel();
+    EXPECT_EQ(tormod->zone->hall, guild.index);
+    watch();
+    m_realm.players.Remove(*cleo.GetAccount());  // the game is over
+    GameCall(&GameHooks::step, m_realm, 1u);
+    tormod.FollowTravel();
+    EXPECT_EQ(tormod->zone->hall, guild.index);
+    tormod.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    tormod.FollowTravel();
+    EXPECT_EQ(tormod->zone->map.id, LANDING);
+}
+
 TEST_F(RealmBattle, WhoWatchesIsLedFromTheIdleToWhoeverFights) {
     constexpr f32 STAY = 5.5f;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);

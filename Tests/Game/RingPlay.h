@@ -1,4 +1,5 @@
 #pragma once
+#include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Cup.h"
@@ -14,6 +15,11 @@ constexpr Coord2f FLAG{3950, 4560}, OTHER_FLAG{5050, 4560};
 inline void Join(CTestPlayer& guest, CTestPlayer& leader) {
     leader.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
     guest.Ask(PartyCmdAcceptInvitation{.party = leader->party->number});
+}
+inline MissionMsgQuestion MakeQuestion(const CText& text) {
+    MissionMsgQuestion question{.word = 0, .codedText = {}};
+    text.CopyTo(question.codedText);
+    return question;
 }
 inline void Queue(CTestPlayer& leader, u32 battleId = RATED) {
     leader.Ask(PartyCmdActivate{});
