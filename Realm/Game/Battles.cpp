@@ -127,10 +127,11 @@ std::u16string GetNameInBattle(const Player& leader) {
     return guild ? guild->name : leader.character;
 }
 
-// Null: he has thought again, or hasn't waited any longer.
+// Null: he has thought again, hasn't waited any longer, or is ignored.
 const Party* FindChallenger(const Player& leader, const Received& challenge) {
     const std::shared_ptr<const Match> match = challenge.match.lock();
-    return FindOpponent(leader, [&](const auto& other) { return other == match; });
+    const Party* const other = FindOpponent(leader, [&](const auto& awaited) { return awaited == match; });
+    return other && !leader.account->Ignores(*other->players.front()->account) ? other : nullptr;
 }
 
 void ListBattles(CFacts& facts) {
@@ -159,8 +160,8 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
         if (other->agent && other->party != player.party && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
             StrCmpI(GetNameInBattle(*other).c_str(), name) == 0)
             rival = other.get();
-    if (!rival) {
-        Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
+    if (!rival || rival->account->Ignores(*player.account)) {
+        Refuse(player, rival ? u32{TEXT_BUSY} : TEXT_NOBODY_TO_CHALLENGE);
         return SetChoosing(*player.party, false);
     }
     for (u32 battleId = BATTLE_ID_CHALLENGES; const auto& challenge : s_challenges[player]) {

@@ -322,6 +322,22 @@ TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     anna.Ask(toHall);
     EXPECT_TRUE(anna->isLeaving);
 
+TEST_F(RealmBattle, NobodyIsChallengedByWhomHeIgnores) {
+    constexpr u32 IGNORED = 2;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    const auto challenge = [&] {
+        anna.Ask(PartyCmdActivate{});
+        anna.Ask(PartyCmdJoinBattle{.battleId = 4, .text = u"Tormod Longoar"});
+        return MissionIsSettingOut(*anna->party);
+    };
+    ASSERT_TRUE(challenge());
+    tormod.GetAccount()->friends.push_back({anna.GetAccount()->key, IGNORED, u"Anna", ANNA});
+    tormod.Pass(0.1f);
+    EXPECT_TRUE(tormod.HasHeard(PartyMsgBattleGone{.battleId = 0x10000}));
+    anna.Ask(PartyCmdCancelEnter{});
+    EXPECT_FALSE(challenge());
+}
+
     const auto invite = [&](CTestPlayer& host) {
         host->sheet.inventory.gold = 1000;
         GuildCmdInvite wish{.name = {}, .kind = GUILD_INVITATION_GUEST, .transactionId = 1};
