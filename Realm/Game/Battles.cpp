@@ -225,7 +225,9 @@ const Gadget FLAGS[] = {{.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS, .flags =
 
 void Prepare(CZone& zone) {
     const CSection* const rules = FindRules(zone);
-    for (u32 i = 0; rules && i < arrsize(FLAGS); ++i) {
+    if (!rules) return;
+    zone.starts[TEAM_FOES] = rules->GetSpot(u"RedStart");
+    for (u32 i = 0; i < arrsize(FLAGS); ++i) {
         const Coord2f point = rules->Point(u"Flags", 2 * i);
         s_battles[zone].flags.push_back({.point = point, .agentId = GadgetPlace(zone, FLAGS[i], point).id});
     }
@@ -324,10 +326,9 @@ void Lead(CZone& zone, Agent& rival) {
 // ---- Rounds ----
 
 // On his own side, as each round begins and as the fallen rise.
-void PlaceAtStart(Agent& agent, const CSection& rules) {
-    const Spot start = agent.spawn                  ? Spot{agent.spawn->route.front(), agent.spawn->facing}
-                       : agent.team == TEAM_PLAYERS ? agent.zone->map.start
-                                                    : rules.GetSpot(u"RedStart");
+void PlaceAtStart(Agent& agent) {
+    const Spot start =
+        agent.spawn ? Spot{agent.spawn->route.front(), agent.spawn->facing} : agent.zone->GetStart(agent.team);
     agent.angle = start.facing;
     WalkPlace(agent, TravelFindRoom(*agent.zone, start));
     if (agent.player) agent.player->session->Say(CharMsgControl{.agentId = agent.id});  // his camera turns, too
@@ -345,7 +346,7 @@ void BeginRound(CZone& zone, const CSection& rules) {
     for (const u32 id : ids) {
         Agent& agent = *zone.Find(id);
         FightCancel(agent);
-        PlaceAtStart(agent, rules);
+        PlaceAtStart(agent);
     }
     for (u32 i = 0; i < battle.flags.size(); ++i) {
         battle.flags[i].holder = SIDES;
@@ -474,7 +475,7 @@ void Pass(CZone& zone, f32 seconds) {
     if (!rules || !battle.nextAt) return;
     for (auto& [id, agent] : zone.agents) {
         if (agent.diedAt && zone.now >= *agent.diedAt + RISE_SECONDS)
-            PlaceAtStart(agent, *rules);
+            PlaceAtStart(agent);
         else if (!battle.isOver && agent.IsAlive() && agent.spawn && agent.team == TEAM_FOES)
             Lead(zone, agent);
     }

@@ -204,7 +204,8 @@ void StepDead(Agent& agent) {
     const bool canBeWoken =  // by somebody who has the skill for it
         !agent.player || std::ranges::any_of(zone.GetPlayers(), [](const Player* p) { return p->agent->IsAlive(); });
     if (seconds < (canBeWoken ? WAKING_SECONDS : RISE_SECONDS)) return;
-    const Spot spot = agent.player ? zone.map.start : Spot{agent.leader->agent->point, agent.leader->agent->angle};
+    const Spot spot =
+        agent.player ? zone.GetStart(agent.team) : Spot{agent.leader->agent->point, agent.leader->agent->angle};
     WalkPlace(agent, TravelFindRoom(zone, spot));
     FightRaise(agent, 1);
 }

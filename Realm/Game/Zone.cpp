@@ -82,6 +82,11 @@ std::vector<Player*> CZone::GetAudience() const {
     return audience;
 }
 
+const Spot& CZone::GetStart(u32 team) const {
+    const auto start = starts.find(team);
+    return start == starts.end() ? map.start : start->second;
+}
+
 void CZone::SayEvent(const Agent& agent, CharMsgEvent event) const {
     event.agentId = agent.id;
     Say(event);

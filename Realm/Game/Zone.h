@@ -141,13 +141,16 @@ public:
             observer->session->Say(record);
     }
 
+    const Spot& GetStart(u32 team) const;  // where its people rise
+
     void SayEvent(const Agent& agent, CharMsgEvent event) const;
     f32 Roll() { return m_random.Float(); }  // from 0 up to just below 1
 
     CRealm& realm;
     const MapInfo& map;
     const CGround& ground;
-    const u32 hall, mode;  // as its players have them
+    const u32 hall, mode;        // as its players have them
+    std::map<u32, Spot> starts;  // of teams that have their own
     std::map<u32, Agent> agents;
     std::vector<std::shared_ptr<Party>> parties;  // of those who stand in it
     std::vector<Player*> observers;
