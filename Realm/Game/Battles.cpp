@@ -215,6 +215,8 @@ struct Battle {
     f64 rivalsRunAt = 0;
     bool hasOpponents = false;
     bool isOver = false;
+    u32 winner = SIDES;  // then; SIDES: nobody
+    std::set<const Account*> rewarded = {};
 };
 const TState<Battle> s_battles;     // of zones
 const TState<Scores> s_lastScores;  // of realms: those who wait can look at them
@@ -367,29 +369,38 @@ void TellVictories(const Player& player) {
         player.session->Say(CharMsgScores{.scoreCount = 1, .scores = {victories}});
 }
 
+// Whoever is there when it has been decided, or comes back while the others still are.
+void Reward(const CZone& zone, const CSection& rules) {
+    Battle& battle = s_battles[zone];
+    for (Player* const player : zone.GetPlayers()) {
+        const Party& party = *player->party;
+        if (!party.match || !battle.rewarded.insert(player->account).second) continue;
+        const bool hasWon = ScoreGetSide(party.team) == battle.winner;
+        TellPlayer(*player, hasWon ? TEXT_YOU_WON : battle.winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
+        if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
+        TellVictories(*player);
+        if (party.match->type == BATTLE_RATED) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
+    }
+}
+
 void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why = {}) {
     constexpr f32 FAREWELL = 12;
     Battle& battle = s_battles[zone];
     Announce(zone, TEXT_BATTLE_WON + winner, why);
     s_lastScores[zone.realm] = battle.scores;
     battle.isOver = zone.isAtPeace = true;
+    battle.winner = winner;
     for (auto& [id, agent] : zone.agents)
         if (agent.foe || agent.action || agent.errand.target) FightCancel(agent);
     battle.nextAt = zone.now + FAREWELL;
+    Reward(zone, rules);
     std::set<std::shared_ptr<Party>> parties;  // also those whose connections have broken
     for (const auto& player : zone.realm.players.GetAll())
         if (player->zone.get() == &zone && player->party->match) parties.insert(player->party);
     for (const auto& party : parties) {
         const bool hasWon = ScoreGetSide(party->team) == winner;
-        const bool counts = party->match->type == BATTLE_RATED;
-        for (Player* const player : party->players) {
-            TellPlayer(*player, hasWon ? TEXT_YOU_WON : winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
-            if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
-            TellVictories(*player);
-            if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
-        }
-        if (counts && !party->match->isWithinGuild && winner < SIDES && !party->players.empty())
-            GuildFight(*party->players.front(), hasWon);
+        if (party->match->type == BATTLE_RATED && !party->match->isWithinGuild && winner < SIDES)
+            GuildFight(zone.realm, *party, hasWon);
         if (party->match->cupMatch) CupReport(zone.realm, *party, hasWon);
     }
 }
@@ -481,6 +492,7 @@ void Pass(CZone& zone, f32 seconds) {
     }
     if (IsDeserted(zone, *rules)) return;
     if (battle.scores.roundEnd) return Fight(zone, *rules, seconds);
+    if (battle.isOver) Reward(zone, *rules);
     if (zone.now < battle.nextAt) return;
     if (!battle.isOver) return BeginRound(zone, *rules);
     for (const auto& party : zone.parties)

@@ -71,20 +71,23 @@ Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key) {
     return found;
 }
 
-void GuildFight(Player& leader, bool hasWon) {
+void GuildFight(CRealm& realm, const Party& party, bool hasWon) {
     constexpr u32 GAIN = 15, LOSS = 10;
-    CRealm& realm = leader.zone->realm;
-    Guild* const guild = realm.accounts.guilds.Find(*leader.account);
+    const Account& leader = *party.members.front();  // who may have lost his connection
+    Guild* const guild = realm.accounts.guilds.Find(leader);
     if (!guild) return;
     guild->rating = hasWon ? guild->rating + GAIN : guild->rating - std::min(guild->rating, LOSS);
-    for (const Player* const player : leader.party->players)
-        TellPlayer(*player, {TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
+    const auto tell = [&](const CText& news) {
+        for (const Player* const player : party.players)
+            TellPlayer(*player, news);
+    };
+    tell({TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
     if (hasWon && guild->status < GUILD_STATUS_TABARD) {
-        TellPlayer(leader, TEXT_NO_CAPE);
+        tell(TEXT_NO_CAPE);
     } else if (hasWon && guild->status < GUILD_STATUS_HALL) {
         guild->status = GUILD_STATUS_HALL;
-        guild->Record(GUILD_EVENT_HALL, leader.character);
-        for (const Player* const player : leader.party->players)
+        guild->Record(GUILD_EVENT_HALL, guild->Find(leader)->name);
+        for (const Player* const player : party.players)
             if (realm.accounts.guilds.Find(*player->account) == guild) TellPlayer(*player, TEXT_NEW_HALL);
     }
     realm.accounts.SetChanged();

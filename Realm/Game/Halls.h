@@ -8,4 +8,4 @@
 u32 HallGetMap(const World& world, const Guild& guild);  // MISSIONS: it has none
 // Whose hall he may visit by this key, or without one: his own guild's before others. Null: nobody's.
 Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key);
-void GuildFight(Player& leader, bool hasWon);  // what a rated battle of his party changes for his guild
+void GuildFight(CRealm& realm, const Party& party, bool hasWon);  // what a rated battle changes for its leader's guild

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
@@ -40,6 +41,8 @@ struct Mission {
     std::optional<f64> begun;  // when the first of the party arrived
     f64 returnAt = 0;          // 0: it isn't done yet
     bool isOnwardOffered = false;
+    u32 medal = 0;
+    std::set<const Account*> rewarded = {};
 };
 const TState<Mission> s_missions;  // of zones
 
@@ -110,6 +113,28 @@ const MapInfo* FindOnward(const CZone& zone) {  // null: the party can only go b
     return mission ? zone.realm.world.FindMap(mission->Number(u"Onward")) : nullptr;
 }
 
+// Whoever is there when it is done, or comes back while the others still are.
+void Reward(CZone& zone) {
+    constexpr i32 GAIN = 10;
+    Mission& run = s_missions[zone];
+    const CSection& mission = *MissionFind(zone);
+    const u32 experience = mission.Number(u"Experience"), gold = mission.Number(u"Gold");
+    CharMsgComplete complete{.kind = CHAR_COMPLETE_MISSION_MEDAL,
+                             .rewardCount = 4,
+                             .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
+                             .medal = run.medal};
+    CText(TEXT_DONE).CopyTo(complete.notes);
+    for (Player* const player : zone.GetPlayers()) {
+        if (!run.rewarded.insert(player->account).second) continue;
+        for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
+            MissionAchieve(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, run.medal);
+        ItemsAddGold(*player, static_cast<i32>(gold));
+        BuildGainExperience(*player, experience);
+        if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
+        player->session->Say(complete);
+    }
+}
+
 void Pass(CZone& zone, f32) {
     for (const std::shared_ptr<Party>& party : std::vector(zone.parties)) {
         if (!MissionIsSettingOut(*party) || zone.now < s_journeys[*party].at) continue;
@@ -126,6 +151,7 @@ void Pass(CZone& zone, f32) {
                 TellPlayer(*player,
                            {TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(onward->id).name).Get()}}});
     }
+    Reward(zone);
     for (const auto& party : zone.parties)
         if (zone.now >= mission.returnAt) TravelBack(party->players);
 }
@@ -232,27 +258,13 @@ void MissionTellAchieved(const Player& player) {
 }
 
 void MissionComplete(CZone& zone) {
-    constexpr i32 GAIN = 10;
     Mission& run = s_missions[zone];
     const CSection& mission = *MissionFind(zone);
-    u32 medal = CHAR_MISSION_MEDALS - 1;
+    run.medal = CHAR_MISSION_MEDALS - 1;
     for (u32 i = 0; *mission.Text(u"Medals", i); ++i)
-        medal -= zone.now - *run.begun >= mission.Real(u"Medals", 0, i);
-    const u32 experience = mission.Number(u"Experience"), gold = mission.Number(u"Gold");
-    CharMsgComplete complete{.kind = CHAR_COMPLETE_MISSION_MEDAL,
-                             .rewardCount = 4,
-                             .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
-                             .medal = medal};
-    CText(TEXT_DONE).CopyTo(complete.notes);
+        run.medal -= zone.now - *run.begun >= mission.Real(u"Medals", 0, i);
     run.returnAt = zone.now + STAY_SECONDS;
-    for (Player* const player : zone.GetPlayers()) {
-        for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
-            MissionAchieve(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, medal);
-        ItemsAddGold(*player, static_cast<i32>(gold));
-        BuildGainExperience(*player, experience);
-        if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
-        player->session->Say(complete);
-    }
+    Reward(zone);
 }
 
 void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 medal) {

@@ -191,6 +191,49 @@ TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {
     }
 }
 
+TEST_F(RealmBattle, AlsoThoseWhoFallTogetherRiseOnTheirOwnSides) {
+    constexpr f32 RISE = 10;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Queue(anna);
+    Queue(tormod);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    const std::pair<CTestPlayer*, Coord2f> starts[] = {{&anna, anna->agent->point}, {&tormod, tormod->agent->point}};
+    for (const auto& [player, start] : starts) {
+        WalkPlace(*(*player)->agent, FLAG);
+        FightHurt(*(*player)->agent, *anna->agent, 10'000, 0);
+    }
+    anna.Pass(RISE + 1);
+    for (const auto& [player, start] : starts) {
+        EXPECT_TRUE((*player)->agent->IsAlive());
+        EXPECT_LT(GetDistance((*player)->agent->point, start), 300);
+    }
+}
+
+TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsWonGetsHisShareAsLongAsTheOthersAreThere) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, anna);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    const std::vector<u32> before = cleo.GetAccount()->notes[u"RewardPoints"];
+    anna.Pass(INTRODUCTION + 1);
+    cleo.CutOff();
+    while (!anna->zone->isAtPeace)
+        HoldFlag(anna, 1);
+    EXPECT_EQ(cleo.GetAccount()->notes[u"RewardPoints"], before);
+    cleo.ComeBack();
+    anna.Pass(1);
+    const std::vector<u32> after = cleo.GetAccount()->notes[u"RewardPoints"];
+    EXPECT_GT(after, before);
+    cleo.CutOff();
+    cleo.ComeBack();
+    anna.Pass(1);
+    EXPECT_EQ(cleo.GetAccount()->notes[u"RewardPoints"], after) << "once";
+}
+
 TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
     constexpr u32 TEXT_BATTLE_WON = 62249, TEXT_OTHERS_LEFT = 62284;
     for (const bool firstOneLeaves : {true, false}) {
@@ -279,6 +322,22 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     EXPECT_EQ(anna->zone->map.id, THE_RING);
 }
 
+TEST_F(RealmBattle, NobodyIsChallengedByWhomHeIgnores) {
+    constexpr u32 IGNORED = 2;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    const auto challenge = [&] {
+        anna.Ask(PartyCmdActivate{});
+        anna.Ask(PartyCmdJoinBattle{.battleId = 4, .text = u"Tormod Longoar"});
+        return MissionIsSettingOut(*anna->party);
+    };
+    ASSERT_TRUE(challenge());
+    tormod.GetAccount()->friends.push_back({anna.GetAccount()->key, IGNORED, u"Anna", ANNA});
+    tormod.Pass(0.1f);
+    EXPECT_TRUE(tormod.HasHeard(PartyMsgBattleGone{.battleId = 0x10000}));
+    anna.Ask(PartyCmdCancelEnter{});
+    EXPECT_FALSE(challenge());
+}
+
 TEST_F(RealmBattle, TwoWhoChallengeEachOtherMeet) {
     constexpr u32 CHALLENGE = 4;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
@@ -321,22 +380,6 @@ TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     const MissionCmdTravelByKey toHall{.key = m_realm.accounts.guilds.Find(*tormod->account)->key, .fromGame = 1};
     anna.Ask(toHall);
     EXPECT_TRUE(anna->isLeaving);
-
-TEST_F(RealmBattle, NobodyIsChallengedByWhomHeIgnores) {
-    constexpr u32 IGNORED = 2;
-    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
-    const auto challenge = [&] {
-        anna.Ask(PartyCmdActivate{});
-        anna.Ask(PartyCmdJoinBattle{.battleId = 4, .text = u"Tormod Longoar"});
-        return MissionIsSettingOut(*anna->party);
-    };
-    ASSERT_TRUE(challenge());
-    tormod.GetAccount()->friends.push_back({anna.GetAccount()->key, IGNORED, u"Anna", ANNA});
-    tormod.Pass(0.1f);
-    EXPECT_TRUE(tormod.HasHeard(PartyMsgBattleGone{.battleId = 0x10000}));
-    anna.Ask(PartyCmdCancelEnter{});
-    EXPECT_FALSE(challenge());
-}
 
     const auto invite = [&](CTestPlayer& host) {
         host->sheet.inventory.gold = 1000;

@@ -199,6 +199,27 @@ TEST_F(RealmMission, WhoHasLostHeartGetsNoneBackWithANewLevel) {
     EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most, 0.85f * (before + 20 * static_cast<f32>(agent.level - level)));
 }
 
+TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAreThere) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+    anna.Pass(6);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    const u32 gold = cleo.GetInventory().gold;
+    cleo.CutOff();
+    MissionComplete(*anna->zone);
+    cleo.ComeBack();
+    anna.Pass(1);
+    EXPECT_TRUE(MissionIsAchieved(*cleo, SALT_MINE));
+    const u32 paid = cleo.GetInventory().gold;
+    EXPECT_GT(paid, gold);
+    cleo.CutOff();
+    cleo.ComeBack();
+    anna.Pass(1);
+    EXPECT_EQ(cleo.GetInventory().gold, paid) << "once";
+}
+
 TEST_F(RealmMission, TheBestMedalStays) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     for (const u32 medal : {2, 1}) {

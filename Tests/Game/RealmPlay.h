@@ -129,6 +129,11 @@ public:
     }
     void FollowTravel() { Return(m_realm.players.Find(*m_account)->key); }
     void Return(GameKey key) { Connect(key); }
+    void CutOff() { (*this)->session->Leave(); }
+    void ComeBack() {  // after that
+        GameKey& key = m_realm.players.Find(*m_account)->key;
+        Return(key = MakeKey());
+    }
 
     Agent& Find(std::u16string_view person) {
         for (auto& [id, agent] : (*this)->zone->agents)
