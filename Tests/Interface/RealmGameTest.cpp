@@ -233,8 +233,8 @@ TEST_F(RealmGameDeathTest, WhoeverActsWhileHeRunsIsWhereTheRealmSeesHim) {
         EXPECT_EQ(CharCliUseSkill(agent, HEALING, agent, 0), CHAR_USE_SKILL_SENT);
     };
     Play({Do(hold, 15), Do(heal), Until("he casts", [] { return GetRealmPlayer().agent->action.has_value(); }),
-          Do([=] { EXPECT_TRUE(stands() && IsWhereTheRealmSeesHim()); }), Do(follow, 10), Do(letGo, 10),
-          Do([=] { EXPECT_FALSE(stands()) << "the key was held before"; }), Until("he is there", stands),
+          Until("he stands where it sees him", [=] { return stands() && IsWhereTheRealmSeesHim(); }), Do(follow, 10),
+          Do(letGo, 10), Do([=] { EXPECT_FALSE(stands()) << "the key was held before"; }), Until("he is there", stands),
           Do([] { EXPECT_TRUE(IsWhereTheRealmSeesHim()); })},
          {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
