@@ -79,7 +79,7 @@ void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
 
 // The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
 bool LacksLeader(const Party& party, const Match& match) {
-    return match.cupMatch && match.cupMatch != CupGetMatch(*party.players.front());
+    return match.called && match.called != party.players.front()->account;
 }
 
 // One that waits for such a match; null: none.
@@ -88,7 +88,7 @@ const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
     for (const auto& other : leader.zone->realm.players.GetAll()) {
         if (!other->agent || other->isLeaving || other->party == leader.party) continue;
         const std::shared_ptr<const Match> match = MissionGetMatch(*other->party);
-        if (match && isMeant(match) && !LacksLeader(*other->party, *match)) return other->party.get();
+        if (match && isMeant(*match) && !LacksLeader(*other->party, *match)) return other->party.get();
     }
     return nullptr;
 }
@@ -96,7 +96,8 @@ const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
 // To the same field, on the other side of it.
 void Oppose(Player& leader, const Party& first, const CSection& rules) {
     const MapInfo& field = *leader.zone->realm.world.FindMap(rules.Number(u"Map"));
-    const auto match = std::make_shared<Match>(*MissionGetMatch(first));
+    const std::shared_ptr<Match> match = MissionGetMatch(first);
+    match->isFought = true;
     CGuilds& guilds = leader.zone->realm.accounts.guilds;
     match->isWithinGuild = guilds.Find(*leader.account) == guilds.Find(*first.members.front());
     MissionSetOut(first, nullptr);
@@ -106,7 +107,7 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
     second.team = TEAM_FOES;
 }
 
-void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds, CText notice) {
+void Await(const Party& party, const CSection& rules, std::shared_ptr<Match> match, u32 seconds, CText notice) {
     SetChoosing(party, false);
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
     for (const Player* const member : party.players)
@@ -130,7 +131,7 @@ std::u16string GetNameInBattle(const Player& leader) {
 // Null: he has thought again, hasn't waited any longer, or is ignored.
 const Party* FindChallenger(const Player& leader, const Received& challenge) {
     const std::shared_ptr<const Match> match = challenge.match.lock();
-    const Party* const other = FindOpponent(leader, [&](const auto& awaited) { return awaited == match; });
+    const Party* const other = FindOpponent(leader, [&](const Match& awaited) { return &awaited == match.get(); });
     return other && !leader.account->Ignores(*other->players.front()->account) ? other : nullptr;
 }
 
@@ -168,12 +169,24 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
         if (FindChallenger(player, challenge) == rival->party.get()) return TakeChallenge(player, rules, battleId);
         ++battleId;
     }
-    const auto match = std::make_shared<Match>(Match{BATTLE_CHALLENGE_MAKE});
+    const auto match = std::make_shared<Match>(Match{.type = MATCH_CHALLENGE});
     const std::u16string guildName = GetNameInBattle(player);  // which says nothing to its members
     const std::u16string& ownName = guildName == GetNameInBattle(*rival) ? player.character : guildName;
     s_challenges[*rival].push_back({match, ownName});
     TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, ownName.c_str()}}});
     Await(*player.party, rules, match, CHALLENGE_WAIT, {TEXT_HAS_CHALLENGED, {{TEXT_STR1, name}}});
+}
+
+void JoinCup(Player& player, const CSection& rules) {
+    const std::shared_ptr<Match> match = CupGetMatch(player);
+    if (!match) {
+        CupRegister(player);
+        return SetChoosing(*player.party, false);
+    }
+    const auto isHis = [&](const Match& other) { return &other == match.get(); };
+    if (const Party* const first = FindOpponent(player, isHis)) return Oppose(player, *first, rules);
+    match->called = player.account;
+    Await(*player.party, rules, match, std::max(rules.Number(u"Wait"), CupGetPatience(player)), TEXT_WAITING_FOR_MATCH);
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
@@ -184,17 +197,11 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const CSection& rules = *fields.front();
     if (wish.battleId == BATTLE_ID_CHALLENGE) return Challenge(player, rules, wish.text);
     if (wish.battleId > BATTLE_ID_CHALLENGE) return TakeChallenge(player, rules, wish.battleId);
-    const u32 cupMatch = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
-    if (wish.battleId == BATTLE_OF_CUP && !cupMatch) {
-        CupRegister(player);
-        return SetChoosing(*player.party, false);
-    }
-    const Match wanted = {cupMatch ? u32{BATTLE_RATED} : wish.battleId - 1, cupMatch};
-    if (const Party* const first = FindOpponent(player, [&](const auto& match) { return *match == wanted; }))
-        return Oppose(player, *first, rules);
-    const u32 patience = std::max(rules.Number(u"Wait"), cupMatch ? CupGetPatience(player) : 0);
-    Await(*player.party, rules, std::make_shared<Match>(wanted), patience,
-          cupMatch ? TEXT_WAITING_FOR_MATCH : TEXT_WAITING);
+    if (wish.battleId == BATTLE_OF_CUP) return JoinCup(player, rules);
+    const EMatchType type = wish.battleId == BATTLE_ID_RATED ? MATCH_RATED : MATCH_UNRATED;
+    const auto isSuch = [=](const Match& match) { return match.type == type && !match.called; };
+    if (const Party* const first = FindOpponent(player, isSuch)) return Oppose(player, *first, rules);
+    Await(*player.party, rules, std::make_shared<Match>(Match{.type = type}), rules.Number(u"Wait"), TEXT_WAITING);
 }
 
 // ---- On the field ----
@@ -272,9 +279,19 @@ void Announce(const CZone& zone, const CText& title, const CText& subtitle = {})
 
 // ---- People of the realm, when no other party has come ----
 
+// In their order, also those whose connections have broken.
+std::vector<std::shared_ptr<Party>> FindTeams(const CZone& zone) {
+    std::vector<std::shared_ptr<Party>> teams;
+    for (const auto& player : zone.realm.players.GetAll())
+        if (player->zone.get() == &zone && player->party->match && !std::ranges::count(teams, player->party))
+            teams.push_back(player->party);
+    return teams;
+}
+
 bool HasOpponents(const CZone& zone) {  // or they are on their way
-    const auto isOpponent = [&](const auto& other) { return BattleMeets(*zone.parties.front(), *other->party); };
-    return !zone.parties.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
+    const std::vector<std::shared_ptr<Party>> teams = FindTeams(zone);
+    const auto isOpponent = [&](const auto& other) { return BattleMeets(*teams.front(), *other->party); };
+    return !teams.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
 }
 
 void ShowRivals(const Player& player) {
@@ -379,7 +396,7 @@ void Reward(const CZone& zone, const CSection& rules) {
         TellPlayer(*player, hasWon ? TEXT_YOU_WON : battle.winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
         if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
         TellVictories(*player);
-        if (party.match->type == BATTLE_RATED) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
+        if (party.match->type == MATCH_RATED) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
     }
 }
 
@@ -394,14 +411,11 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
         if (agent.foe || agent.action || agent.errand.target) FightCancel(agent);
     battle.nextAt = zone.now + FAREWELL;
     Reward(zone, rules);
-    std::set<std::shared_ptr<Party>> parties;  // also those whose connections have broken
-    for (const auto& player : zone.realm.players.GetAll())
-        if (player->zone.get() == &zone && player->party->match) parties.insert(player->party);
-    for (const auto& party : parties) {
+    for (const std::shared_ptr<Party>& party : FindTeams(zone)) {
         const bool hasWon = ScoreGetSide(party->team) == winner;
-        if (party->match->type == BATTLE_RATED && !party->match->isWithinGuild && winner < SIDES)
+        if (party->match->type == MATCH_RATED && !party->match->isWithinGuild && winner < SIDES)
             GuildFight(zone.realm, *party, hasWon);
-        if (party->match->cupMatch) CupReport(zone.realm, *party, hasWon);
+        if (party->match->called) CupReport(zone.realm, *party, hasWon);
     }
 }
 
@@ -415,7 +429,7 @@ void CountRound(CZone& zone, u32 winner) {
 // In a tournament somebody has to go on, unless nobody wants to.
 bool NeedsWinner(const CZone& zone) {
     constexpr u32 MOST_ROUNDS = 6;
-    const auto isOfCup = [](const auto& party) { return party->match && party->match->cupMatch; };
+    const auto isOfCup = [](const auto& party) { return party->match && party->match->called; };
     return s_battles[zone].scores.rounds < MOST_ROUNDS && std::ranges::any_of(zone.parties, isOfCup);
 }
 
@@ -443,8 +457,9 @@ void EndRound(CZone& zone, const CSection& rules) {
 bool IsDeserted(CZone& zone, const CSection& rules) {
     Battle& battle = s_battles[zone];
     const bool had = std::exchange(battle.hasOpponents, HasOpponents(zone));
-    if (!had || battle.hasOpponents || battle.isOver || zone.parties.empty()) return false;
-    const u32 winner = ScoreGetSide(zone.parties.front()->team);
+    const std::vector<std::shared_ptr<Party>> teams = FindTeams(zone);
+    if (!had || battle.hasOpponents || battle.isOver || teams.empty()) return false;
+    const u32 winner = ScoreGetSide(teams.front()->team);
     if (battle.scores.roundEnd) CountRound(zone, winner);
     EndBattle(zone, rules, winner, TEXT_OTHERS_LEFT);
     return true;

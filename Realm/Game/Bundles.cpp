@@ -8,7 +8,6 @@
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Game/Walking.h"
 
 namespace {

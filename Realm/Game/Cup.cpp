@@ -5,7 +5,6 @@
 #include "Realm/Game/Contests.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Missions.h"
-#include "Realm/Game/Party.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -23,8 +22,11 @@ enum EStatus : u32 { REGISTERED = 1, READY = 2, PLAYING = 4, WON = 7, LOST = 8, 
 
 struct Run : Cup {
     std::vector<const Account*> leaders;  // of its parties; null: a team of the realm
-    std::vector<const Account*> untold;   // who have lost without being there, and read so as soon as they are back
-    u32 nowMs = 0, nextMs = 0;            // of the realm's clock
+    // Of this round, by the first party of each. They are gone before somebody waits for one, and when all have left.
+    std::map<u32, std::weak_ptr<Match>> matches;
+    std::vector<const Account*> untold;  // who have lost without being there, and read so as soon as they are back
+    std::vector<const Account*> unpaid;  // who have won the last one, and get their prize then
+    u32 nowMs = 0, nextMs = 0;           // of the realm's clock
     bool hasOpened = false;
 };
 const TState<Run> s_runs;  // of realms
@@ -55,13 +57,9 @@ bool IsCalled(const Run& run, const Team& team) {  // and hasn't fought yet
     return (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && team.status == READY;
 }
 
-// The same number for both opponents, and another one in each round. 0: none.
-constexpr u32 ROUND_SHIFT = 8;
-u32 GetMatch(Run& run, const Account& leader) {
-    const Team* const team = FindTeam(run, leader);
-    if (!team || !IsCalled(run, *team)) return 0;
-    const u32 index = static_cast<u32>(team - run.tournament.parties.data());
-    return (run.round << ROUND_SHIFT) + std::min(index, static_cast<u32>(team->opponent));
+std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both opponents
+    const u32 index = static_cast<u32>(&team - run.tournament.parties.data());
+    return run.matches[std::min(index, static_cast<u32>(team.opponent))];
 }
 
 // Who plays with this party won't lead the one that he has registered himself.
@@ -107,10 +105,8 @@ CText GetCall(const Player& player) {  // to his party's match
 }
 
 void TellAll(CRealm& realm) {
-    for (const auto& player : realm.players.GetAll()) {
-        if (!player->agent) continue;
-        ContestsTell(*player);
-    }
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent) ContestsTell(*player);
 }
 
 // ---- Its rounds ----
@@ -141,6 +137,7 @@ void BeginRound(CRealm& realm) {
         if (waiting != NOBODY) parties[waiting].opponent = i;
         waiting = waiting == NOBODY ? i : NOBODY;
     }
+    run.matches.clear();
     ++run.round;
     SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
     for (const auto& player : realm.players.GetAll())
@@ -155,51 +152,33 @@ void Decide(Team& party, bool hasWon) {
     if (hasWon) party.points += POINTS;
 }
 
-// And tells the others who wait for battles.
-void Congratulate(CRealm& realm, const Account& winner) {
-    const Player* const leader = realm.players.Find(winner);
-    if (!leader || !leader->agent) return;
-    constexpr u32 PRIZE = 2000;  // reward points, for each
-    const CText cup(s_runs[realm].tournament.texts),
-        praise(TEXT_CUP_WON, {{TEXT_CODED1, cup.Get()}, {TEXT_NUM1, PRIZE}}),
-        news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, cup.Get()}, {TEXT_STR2, leader->character.c_str()}});
-    MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 8, .color = 0};
-    cup.CopyTo(label.codedTitle);
-    CText(TEXT_CUP_IS_YOURS).CopyTo(label.codedSubtitle);
-    for (const auto& player : realm.players.GetAll()) {
-        if (!player->agent) continue;
-        const bool hasWon = player->party == leader->party;
-        if (hasWon) {
-            player->session->Say(label);
-            UnlocksWinPoints(*player, PRIZE);
-        }
-        if (hasWon || WaitsForBattles(*player)) TellPlayer(*player, hasWon ? praise : news);
-    }
-}
-
-// In the Ring or on the way there. Whoever has led it there may have left it since.
-bool IsPlaying(const Party& party, const Account* leader, u32 cupMatch) {
-    return party.match && party.match->cupMatch == cupMatch && party.members.front() == leader;
-}
-
-// Then the battle itself notices who has left it.
-bool IsFighting(CRealm& realm, const Account& leader) {
-    const u32 cupMatch = GetMatch(s_runs[realm], leader);
-    return std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
-        return player->agent && IsPlaying(*player->party, &leader, cupMatch);
+// Each as soon as he is there.
+void PayWinners(CRealm& realm) {
+    Run& run = s_runs[realm];
+    std::erase_if(run.unpaid, [&](const Account* winner) {
+        constexpr u32 PRIZE = 2000;  // reward points
+        Player* const player = realm.players.Find(*winner);
+        if (!player || !player->agent) return false;
+        const CText cup(run.tournament.texts);
+        MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 8, .color = 0};
+        cup.CopyTo(label.codedTitle);
+        CText(TEXT_CUP_IS_YOURS).CopyTo(label.codedSubtitle);
+        player->session->Say(label);
+        UnlocksWinPoints(*player, PRIZE);
+        TellPlayer(*player, {TEXT_CUP_WON, {{TEXT_CODED1, cup.Get()}, {TEXT_NUM1, PRIZE}}});
+        return true;
     });
 }
 
-// His team, also where its match begins.
-bool HasCome(CRealm& realm, const Account* leader) {
-    const u32 cupMatch = leader ? GetMatch(s_runs[realm], *leader) : 0;
-    const auto isWaiting = [&](const Player& player) {
-        const std::shared_ptr<const Match> match = MissionGetMatch(*player.party);
-        return match && match->cupMatch == cupMatch && player.account == leader && PartyIsLeader(player);
-    };
-    return cupMatch && std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
-               return IsPlaying(*player->party, leader, cupMatch) || isWaiting(*player);
-           });
+void Congratulate(CRealm& realm, const Account& winner, const std::u16string& name) {
+    Run& run = s_runs[realm];
+    const Player* const leader = realm.players.Find(winner);
+    run.unpaid = leader ? leader->party->members : std::vector{&winner};
+    const CText news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_STR2, name.c_str()}});
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent && WaitsForBattles(*player) && !std::ranges::count(run.unpaid, player->account))
+            TellPlayer(*player, news);
+    PayWinners(realm);
 }
 
 void TellAbsent(CRealm& realm, const Account* leader) {
@@ -212,8 +191,8 @@ void TellAbsent(CRealm& realm, const Account* leader) {
         member->session->Say(notice);
 }
 
-// Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, and do so to the
-// end.
+// Whoever was called and didn't come has lost; teams of the realm toss for it. True: some still fight, or are about to,
+// and do so to the end.
 bool DecideAbsent(CRealm& realm) {
     Run& run = s_runs[realm];
     std::vector<Team>& parties = run.tournament.parties;
@@ -223,21 +202,19 @@ bool DecideAbsent(CRealm& realm) {
         if (party.opponent < static_cast<i32>(i) || party.status == WON || party.status == LOST) continue;
         const u32 other = static_cast<u32>(party.opponent);
         const Account *const leader = run.leaders[i], *const otherLeader = run.leaders[other];
-        const bool isHere = HasCome(realm, leader), isOtherHere = HasCome(realm, otherLeader);
-        const bool isWaiting = leader && otherLeader && isHere != isOtherHere &&  // in vain
-                               !IsFighting(realm, isHere ? *leader : *otherLeader);
-        if ((isHere || isOtherHere) && !isWaiting) {
+        const std::shared_ptr<const Match> match = run.matches[i].lock();
+        if (match && (match->isFought || !leader || !otherLeader)) {
             isFought = true;
             continue;
         }
-        const bool hasWon = isWaiting ? isHere : !leader == !otherLeader ? (run.version + i) % 2 : !leader;
+        const Account* const present = match ? match->called : nullptr;  // he has waited in vain
+        const bool hasWon = present ? present == leader : !leader == !otherLeader ? (run.version + i) % 2 : !leader;
         Decide(party, hasWon);
         Decide(parties[other], !hasWon);
         ++run.version;
-        if (!isHere) TellAbsent(realm, leader);
-        if (!isOtherHere) TellAbsent(realm, otherLeader);
-        if (!isWaiting) continue;
-        const Player* const waiting = realm.players.Find(isHere ? *leader : *otherLeader);
+        for (const Account* const absent : {leader, otherLeader})
+            if (absent != present) TellAbsent(realm, absent);
+        const Player* const waiting = present ? realm.players.Find(*present) : nullptr;
         if (waiting && MissionIsSettingOut(*waiting->party)) MissionSetOut(*waiting->party, nullptr);
     }
     return isFought;
@@ -250,7 +227,7 @@ void EndRound(CRealm& realm) {
     for (u32 i = 0; i < parties.size(); ++i) {
         if (!parties[i].isStillIn) continue;
         parties[i].status = WINNER;
-        if (run.leaders[i]) Congratulate(realm, *run.leaders[i]);
+        if (run.leaders[i]) Congratulate(realm, *run.leaders[i], parties[i].name);
     }
     std::ranges::fill(run.leaders, nullptr);
     SetPeriod(realm, CUP_OVER, PAUSE);
@@ -262,6 +239,7 @@ void Step(CRealm& realm, u32 nowMs) {
     run.nowMs = nowMs;
     for (const Account* const leader : std::exchange(run.untold, {}))
         TellAbsent(realm, leader);
+    PayWinners(realm);
     if (!plan || (run.hasOpened && static_cast<i32>(nowMs - run.nextMs) < 0)) return;
     if (!std::exchange(run.hasOpened, true) || run.period == CUP_OVER) {
         Open(realm, *plan);
@@ -304,11 +282,12 @@ void ListCall(CFacts& facts, Run& run) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
     const Player &player = facts.player, &leader = *player.party->players.front();
     const u32 number = run.tournament.number;
-    if (FindTeam(run, *leader.account))
-        facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = CUP_INSTANCE},
-                  MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
+    const u32 instance = FindTeam(run, *leader.account) ? CUP_INSTANCE : 0;  // none: clients remember the last map's
+    facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance},
+              MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
+    const std::shared_ptr<const Match> match = CupGetMatch(leader);
     // In another battle it would lie over the scores.
-    if (!CupGetMatch(leader) || HasCome(player.zone->realm, leader.account) || player.party->match) return;
+    if (!match || match->called == leader.account || player.party->match) return;
     const bool canJoin = WaitsForBattles(player) && &player == &leader;
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
@@ -355,13 +334,13 @@ void CupRegister(Player& leader) {
     TellAll(leader.zone->realm);
 }
 
-u32 CupGetMatch(const Player& leader) {
-    CRealm& realm = leader.zone->realm;
-    const u32 cupMatch = GetMatch(s_runs[realm], *leader.account);
-    const bool isPlayedWithoutHim = std::ranges::any_of(realm.players.GetAll(), [&](const auto& player) {
-        return player->party != leader.party && IsPlaying(*player->party, leader.account, cupMatch);
-    });
-    return isPlayedWithoutHim ? 0 : cupMatch;
+std::shared_ptr<Match> CupGetMatch(const Player& leader) {
+    Run& run = s_runs[leader.zone->realm];
+    const Team* const team = FindTeam(run, *leader.account);
+    if (!team || !IsCalled(run, *team)) return nullptr;
+    std::shared_ptr<Match> match = GetMatch(run, *team).lock();
+    if (!match) GetMatch(run, *team) = match = std::make_shared<Match>();
+    return match->isFought ? nullptr : match;
 }
 
 u32 CupGetPatience(const Player& leader) {
@@ -374,9 +353,9 @@ u32 CupGetPatience(const Player& leader) {
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
-    if (party.match->cupMatch >> ROUND_SHIFT != run.round) return;  // it has been decided without them
     Team* const team = FindTeam(run, *party.members.front());
-    if (team && IsCalled(run, *team)) {
+    if (!team || GetMatch(run, *team).lock() != party.match) return;  // it has been decided without them
+    if (IsCalled(run, *team)) {
         Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
         Decide(*team, hasWon);
         Decide(opponent, !hasWon);
@@ -392,7 +371,7 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
             SetPeriod(realm, run.period, run.period == CUP_LAST_ROUND ? LAST_BREATH : BREATH);
         TellAll(realm);
     }
-    const bool isThrough = team && team->isStillIn;               // one of them also after a draw
+    const bool isThrough = team->isStillIn;                       // one of them also after a draw
     if (isThrough && run.round >= run.tournament.rounds) return;  // the cup is theirs, which is told when it is over
     const CText news(isThrough ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
                      {{TEXT_CODED1, CText(run.tournament.texts).Get()},

@@ -15,9 +15,10 @@ struct Cup {
 };
 const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn't open
 
-constexpr u32 CUP_INSTANCE = 1;            // they are too small for more
-constexpr u32 BATTLE_OF_CUP = 3;           // by which clients join it
-void CupRegister(Player& leader);          // or refuses
-u32 CupGetMatch(const Player& leader);     // that he has to play: the same number for both opponents. 0: none
+constexpr u32 CUP_INSTANCE = 1;    // they are too small for more
+constexpr u32 BATTLE_OF_CUP = 3;   // by which clients join it
+void CupRegister(Player& leader);  // or refuses
+// That he is called to play, in which his opponent may be waiting. Null: none, or it has begun.
+std::shared_ptr<Match> CupGetMatch(const Player& leader);
 u32 CupGetPatience(const Player& leader);  // seconds that his opponents have to come; people of the realm are there
 void CupReport(CRealm& realm, const Party& party, bool hasWon);

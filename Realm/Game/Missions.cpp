@@ -33,7 +33,7 @@ struct Journey {
     const MapInfo* map = nullptr;  // null: they stay
     f64 at = 0;
     CText notice = {};
-    std::shared_ptr<const Match> match = {};
+    std::shared_ptr<Match> match = {};
 };
 const TState<Journey> s_journeys;  // of parties
 
@@ -139,6 +139,7 @@ void Pass(CZone& zone, f32) {
     for (const std::shared_ptr<Party>& party : std::vector(zone.parties)) {
         if (!MissionIsSettingOut(*party) || zone.now < s_journeys[*party].at) continue;
         const Journey journey = std::exchange(s_journeys[*party], {});
+        if (journey.match) journey.match->isFought = true;
         TravelTo(*party->players.front(), *journey.map, journey.map->start)->match = journey.match;
     }
     Mission& mission = s_missions[zone];
@@ -220,12 +221,11 @@ void MissionEnter(const Party& party, const MapInfo& map) {
     MissionSetOut(party, &map, {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}}, SETTING_OUT_SECONDS);
 }
 
-void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds,
-                   std::shared_ptr<const Match> match) {
+void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds, std::shared_ptr<Match> match) {
     s_journeys[party] = {map, party.players.front()->zone->now + seconds, std::move(notice), std::move(match)};
 }
 
-std::shared_ptr<const Match> MissionGetMatch(const Party& party) {
+std::shared_ptr<Match> MissionGetMatch(const Party& party) {
     return s_journeys[party].match;
 }
 

@@ -21,12 +21,13 @@ class CZone;
 constexpr u32 TEAM_PLAYERS = 0x79616C70;  // "play"
 constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
 
-// For which one or two parties go to a battlefield. It ends with the last of them.
+// For which one or two parties go to a battlefield. It begins when one of them waits for it, and ends with the last.
+enum EMatchType : u32 { MATCH_RATED, MATCH_UNRATED, MATCH_CHALLENGE };
 struct Match {
-    u32 type;                    // which battle they chose, and so what it counts for
-    u32 cupMatch = 0;            // of the tournament; 0: another battle
-    bool isWithinGuild = false;  // two of its teams, who could raise its rating as they like
-    bool operator==(const Match&) const = default;
+    EMatchType type = MATCH_RATED;
+    const Account* called = nullptr;  // of those who wait the leader whom the tournament has called; null: none has
+    bool isFought = false;            // they are on the field, or on their way there
+    bool isWithinGuild = false;       // two of its teams, who could raise its rating as they like
 };
 
 struct Listing {  // on the board of the party search, under the party's number
@@ -40,7 +41,7 @@ struct Party {
     std::vector<const Account*> members = {};  // the leader first
     u32 mode = 0;                              // 1: with stronger foes
     u32 team = TEAM_PLAYERS;
-    std::shared_ptr<const Match> match = {};  // null: it is in no battle
+    std::shared_ptr<Match> match = {};  // null: it is in no battle
 
     // While somebody is there
     u32 number = 0;                     // on its map

@@ -331,8 +331,8 @@ TEST_F(RealmBattle, NobodyIsChallengedByWhomHeIgnores) {
         return MissionIsSettingOut(*anna->party);
     };
     ASSERT_TRUE(challenge());
+    tormod.Forget();
     tormod.GetAccount()->friends.push_back({anna.GetAccount()->key, IGNORED, u"Anna", ANNA});
-    tormod.Pass(0.1f);
     EXPECT_TRUE(tormod.HasHeard(PartyMsgBattleGone{.battleId = 0x10000}));
     anna.Ask(PartyCmdCancelEnter{});
     EXPECT_FALSE(challenge());

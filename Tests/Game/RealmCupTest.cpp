@@ -82,8 +82,10 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
         EXPECT_EQ(IsThrough(anna), round == 1);
         anna.FollowTravel();
     }
-    anna.Forget();
+    anna.CutOff();
     Wait(MINUTE);
+    anna.ComeBack();
+    Wait(50);
     EXPECT_TRUE(HasRead(anna, {TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2000}}}));
     EXPECT_EQ(GetCup().period, CUP_OVER);
     EXPECT_EQ(GetTeam(0).status, 13u) << "the winner";
@@ -246,6 +248,7 @@ TEST_F(RealmCup, GoesOnWithoutThoseWhoHaveLeftTheirMatch) {
     tormod.FollowTravel();
     anna.FollowTravel();
     ASSERT_EQ(anna->zone, tormod->zone);
+    anna.Pass(0.1f);
     anna->session->Leave();  // her connection breaks
     m_realm.players.Remove(*tormod.GetAccount());
     Wait(5 * MINUTE);
