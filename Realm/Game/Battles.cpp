@@ -551,10 +551,6 @@ u32 BattleGetRivals(const CZone& zone) {
     return FindRules(zone) && !HasOpponents(zone) ? TEXT_RIVALS : 0;
 }
 
-u32 BattleGetColor(const Agent& agent) {
-    return FindRules(*agent.zone) ? ScoreGetColor(ScoreGetSide(agent.team)) : 0;
-}
-
 bool BattleHasFlag(const CZone& zone, u32 marker) {
     return marker - FIRST_MARKER < s_battles[zone].flags.size();
 }

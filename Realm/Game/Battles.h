@@ -8,5 +8,4 @@ bool BattleIsAwaited(const Party& party);                  // its leader chooses
 bool BattleMeets(const Party& party, const Party& other);  // or will
 void BattleShow(Player& player);                           // to whoever has just come to the field, or watches it
 u32 BattleGetRivals(const CZone& zone);                    // string id of the realm's team that fights there; 0: none
-u32 BattleGetColor(const Agent& agent);                    // of his team; 0: no teams fight there
 bool BattleHasFlag(const CZone& zone, u32 marker);

@@ -34,7 +34,8 @@ struct GameHooks {
     void (*pass)(CZone& zone, f32 seconds) = nullptr;     // its time goes on, in small steps
     void (*arrive)(Player& player) = nullptr;             // he stands in it, and knows who is in his party
     void (*fall)(Agent& agent, Agent& slayer) = nullptr;  // it has just died
-    void (*hold)(CFacts& facts) = nullptr;                // lists what a player has to know now
+    void (*show)(CGameSession& session, const Agent& agent) = nullptr;  // to whoever hasn't seen it yet
+    void (*hold)(CFacts& facts) = nullptr;                              // lists what a player has to know now
 };
 struct CGameModule {
     CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks = {});

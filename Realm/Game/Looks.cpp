@@ -1,13 +1,14 @@
 #include "Realm/Game/Looks.h"
 
 #include "Base/Str.h"
+#include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
-#include "Realm/Game/Battles.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Scores.h"
 #include "Realm/Game/Titles.h"
 #include "Realm/Realm.h"
 #include "Text/ConstLookWire.h"
@@ -52,11 +53,7 @@ void Hold(CFacts& facts) {
         facts.Say(LooksOfPlayer(*player), CharMsgPlayerGone{.player = player->number});
 }
 
-const CGameModule s_module({}, {.hold = Hold});
-
-}  // namespace
-
-u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
+u32 Introduce(CGameSession& session, const Agent& agent) {  // before it comes; answers its data word
     if (agent.gadget) return IntroduceGadget(session, *agent.gadget);
     if (agent.IsCharacter()) {
         for (u32 vital = 0; vital < VITALS; ++vital)
@@ -70,9 +67,13 @@ u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
     return agent.item->id;
 }
 
-void LooksComplete(CGameSession& session, const Agent& agent) {
+u32 GetTeamColor(const Agent& agent) {  // 0: no teams fight there
+    return agent.zone->starts.empty() ? 0 : ScoreGetColor(ScoreGetSide(agent.team));
+}
+
+void Complete(CGameSession& session, const Agent& agent) {  // a character that has come
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
-    if (const u32 color = BattleGetColor(agent))
+    if (const u32 color = GetTeamColor(agent))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_TEAM_COLOR, .value = color});
     if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
@@ -96,6 +97,33 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
     if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
 }
+
+void Show(CGameSession& session, const Agent& agent) {
+    const CGround& ground = agent.zone->ground;
+    AgentMsgCreate create{.agentId = agent.id,
+                          .data = Introduce(session, agent),
+                          .definition = agent.definition,
+                          .point = {agent.point.x, agent.point.y},
+                          .plane = ground.GetPlane(agent.point),
+                          .angle = agent.angle,
+
+                          .speed = agent.speed,
+                          .teamToken = agent.team,
+                          .speedFactor = 1};
+    if (!agent.walk.corners.empty()) {
+        create.kind = agent.walk.kind;
+        create.goalPlane = ground.GetPlane(agent.walk.corners.back());
+        create.goal[0] = agent.walk.corners.back().x;
+        create.goal[1] = agent.walk.corners.back().y;
+    }
+    session.Say(create);
+    if (agent.IsCharacter()) Complete(session, agent);
+    if (agent.isOpened) GadgetShowOpened(session, agent);
+}
+
+const CGameModule s_module({}, {.show = Show, .hold = Hold});
+
+}  // namespace
 
 CharMsgPlayer LooksOfPlayer(const Player& player) {
     const Sheet& sheet = player.sheet;

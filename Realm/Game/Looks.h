@@ -4,9 +4,6 @@
 
 // What everybody is told of an agent.
 
-u32 LooksIntroduce(CGameSession& session, const Agent& agent);  // before it comes; answers its data word
-void LooksComplete(CGameSession& session, const Agent& agent);  // of a character that has come
-
 CharMsgPlayer LooksOfPlayer(const Player& player);
 CharMsgFacts LooksOfFacts(const Sheet& sheet);
 CharMsgClass LooksOfClass(const Person& person, u32 level);

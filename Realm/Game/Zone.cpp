@@ -6,8 +6,6 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
-#include "Realm/Game/Gadgets.h"
-#include "Realm/Game/Looks.h"
 
 CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall, u32 zoneMode)
     : realm(zoneRealm),
@@ -48,25 +46,7 @@ void CZone::Remove(Agent& agent) {
 }
 
 void CZone::Show(CGameSession& session, const Agent& agent) const {
-    AgentMsgCreate create{.agentId = agent.id,
-                          .data = LooksIntroduce(session, agent),
-                          .definition = agent.definition,
-                          .point = {agent.point.x, agent.point.y},
-                          .plane = ground.GetPlane(agent.point),
-                          .angle = agent.angle,
-
-                          .speed = agent.speed,
-                          .teamToken = agent.team,
-                          .speedFactor = 1};
-    if (!agent.walk.corners.empty()) {
-        create.kind = agent.walk.kind;
-        create.goalPlane = ground.GetPlane(agent.walk.corners.back());
-        create.goal[0] = agent.walk.corners.back().x;
-        create.goal[1] = agent.walk.corners.back().y;
-    }
-    session.Say(create);
-    if (agent.IsCharacter()) LooksComplete(session, agent);
-    if (agent.isOpened) GadgetShowOpened(session, agent);
+    GameCall(&GameHooks::show, session, agent);
 }
 
 std::vector<Player*> CZone::GetPlayers() const {
