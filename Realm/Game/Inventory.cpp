@@ -3,11 +3,18 @@
 #include <bitset>
 
 #include "Base/Assert.h"
+#include "Text/ConstLookWire.h"
 
 namespace {
 
 constexpr u32 ITEM_IDS = 65536;  // clients take no larger ones for what is held
 std::bitset<ITEM_IDS> s_usedIds;
+
+EConstArmor GetPiece(u32 slot) {
+    constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS,  ARMOR_HEAD, ARMOR_FEET,
+                                      ARMOR_HANDS, ARMOR_CHEST, ARMOR_HEAD};  // the last two are costumes
+    return PIECES[slot - ITEM_EQUIP_CHEST];
+}
 
 u32 TakeId() {
     static u32 s_last;
@@ -30,6 +37,12 @@ Item::Item(const ItemKind& itemKind, u32 itemQuantity)
 
 Item::~Item() {
     s_usedIds.reset(id);
+}
+
+u32 Item::GetFile() const {
+    // Of a costume all carry the same: clients look up what it is cut like for its wearer.
+    const bool isCostume = kind.type == ITEM_TYPE_COSTUME_BODY || kind.type == ITEM_TYPE_COSTUME_HEAD;
+    return kind.fileId ? kind.fileId : ConstCompositeArmor(isCostume ? 1 : profession, kind.suit, GetPiece(kind.slot));
 }
 
 Weapon Item::GetWeapon() const {

@@ -26,6 +26,7 @@ struct Item {
     bool IsFor(const std::u16string& character) const { return owner.empty() || owner == character; }
     Weapon GetWeapon() const;  // with its upgrades
     u32 GetArmor() const;
+    u32 GetFile() const;  // its model, or its composite
 
     const u32 id;
     const ItemKind& kind;

@@ -12,18 +12,12 @@ namespace {
 
 constexpr u32 TEXT_FITTED = 62025, TEXT_SHARP = 62026, TEXT_WAITS = 62027;
 
-EConstArmor GetPiece(u32 slot) {
-    constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS,  ARMOR_HEAD, ARMOR_FEET,
-                                      ARMOR_HANDS, ARMOR_CHEST, ARMOR_HEAD};  // the last two are costumes
-    return PIECES[slot - ITEM_EQUIP_CHEST];
-}
-
 ItemMsgRecord MakeRecord(const Item& item) {
     const ItemKind& kind = item.kind;
     // Only with such a thing in the hand the client attacks a foe, and doesn't just follow it.
     const u32 weapon = kind.slot ? 0 : u32{ITEM_FLAG_CUSTOMIZABLE_KIND};
     return {.itemId = item.id,
-            .fileId = ItemGetFile(item),
+            .fileId = item.GetFile(),
             .type = kind.type,
             .dye = ITEM_DYE_MATERIAL_ANY,
             .color = item.color,
@@ -97,14 +91,6 @@ void TellPlace(Player& player, const Place& place) {
 }
 
 }  // namespace
-
-u32 ItemGetFile(const Item& item) {
-    const ItemKind& kind = item.kind;
-    // Of a costume all carry the same: clients look up what it is cut like for its wearer.
-    const bool isCostume = kind.type == ITEM_TYPE_COSTUME_BODY || kind.type == ITEM_TYPE_COSTUME_HEAD;
-    const u32 profession = isCostume ? 1 : item.profession;
-    return kind.fileId ? kind.fileId : ConstCompositeArmor(profession, kind.suit, GetPiece(kind.slot));
-}
 
 u32 ItemGetPvpIndex(const Item& item) {
     if (!(item.kind.flags & ITEM_FLAG_PVP)) return 0;

@@ -5,7 +5,6 @@
 
 constexpr u32 INVENTORY_OWN = 1;
 
-u32 ItemGetFile(const Item& item);      // its model, or its composite
 u32 ItemGetPvpIndex(const Item& item);  // its row of the table of Text/ConstItem; 0: it is another kind of item
 CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
 u32 ItemGetHeroInventory(const Person& hero);                // his master's client knows it by this

@@ -45,7 +45,7 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
     mercenary.held = realm.world.FindPvpItem(*realm.world.GetBeginner(sheet.build.primary).held);
     for (u32 slot = ITEM_EQUIP_CHEST; slot < ITEM_EQUIP_COSTUME_1; ++slot)
         if (const Item* const piece = sheet.inventory.GetWorn(slot))
-            mercenary.worn.push_back({ItemGetFile(*piece), piece->color});
+            mercenary.worn.push_back({piece->GetFile(), piece->color});
     return mercenary;
 }
 

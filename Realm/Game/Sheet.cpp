@@ -7,7 +7,6 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/CharSummary.h"
 #include "Realm/Accounts.h"
-#include "Realm/Game/Items.h"
 
 // The kept form is a row of numbers, seven bits to a byte with the lowest first; a list begins with its length.
 
@@ -317,7 +316,7 @@ void Dress(const World& world, const CharSummary& summary, Sheet& sheet) {
         if (kind.fileId || kind.slot >= ITEM_EQUIP_COSTUME_1) continue;
         ItemPtr piece = MakeItem({&kind}, sheet.build.primary);
         const std::span shown(summary.items, summary.itemCount);
-        const auto same = std::ranges::find(shown, ItemGetFile(*piece), &CharSummary::Item::compositeId);
+        const auto same = std::ranges::find(shown, piece->GetFile(), &CharSummary::Item::compositeId);
         if (same != shown.end()) piece->color = same->color;
         const bool isOfOutfit = shown.empty() && std::ranges::count(world.outfit.armor, &kind, &Stack::kind);
         if (same != shown.end() || isOfOutfit) sheet.inventory.At({BAG_WORN, kind.slot}) = std::move(piece);
