@@ -8,7 +8,6 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -25,10 +24,6 @@ void SayTo(const std::vector<Player*>& hearers, const Player& player, ECommType 
     StrCopy(line.text, text, arrsize(line.text));
     for (const Player* const hearer : hearers)
         if (!hearer->account->Ignores(*player.account)) hearer->session->Say(line);
-}
-
-bool IsThere(const Player& player) {  // in his map, or watching it
-    return player.agent || ObserverIsWatching(player);
 }
 
 // Those who play don't know them, nor hear them.

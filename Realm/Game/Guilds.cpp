@@ -9,7 +9,6 @@
 #include "Realm/Game/Halls.h"
 #include "Realm/Game/Holders.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Observers.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -256,8 +255,7 @@ void GuildSay(const Player& player, bool toAlliance, const char16_t* text) {
     Copy(line.sender, player.character);
     if (toAlliance) Copy(line.second, own->tag);
     for (const auto& hearer : realm.players.GetAll()) {
-        const bool isThere = hearer->agent || ObserverIsWatching(*hearer);
-        Guild* const guild = isThere ? guilds.Find(*hearer->account) : nullptr;
+        Guild* const guild = IsThere(*hearer) ? guilds.Find(*hearer->account) : nullptr;
         const bool isAllied =
             guild && toAlliance && &guilds.GetAllianceLeader(*guild) == &guilds.GetAllianceLeader(*own);
         if ((guild == own || isAllied) && !hearer->account->Ignores(*player.account)) hearer->session->Say(line);

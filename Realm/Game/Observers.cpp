@@ -167,7 +167,7 @@ void OnWatchMarker(CGameSession& session, const CharAskWatchMarker& wish) {
 void Step(CRealm& realm, u32) {
     std::vector<Player*> observers;
     for (const auto& player : realm.players.GetAll())
-        if (player->session && ObserverIsWatching(*player)) observers.push_back(player.get());
+        if (player->isObserver && IsThere(*player)) observers.push_back(player.get());
     for (Player* const player : observers) {
         const std::vector<Player*> players = player->zone->GetPlayers();
         if (players.empty())
@@ -230,10 +230,6 @@ void ObserverShowTeams(const Player& player) {
     if (zone.parties.empty()) return;
     if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
         show(*rival, PARTY_OF_RIVALS, rival->party->team);
-}
-
-bool ObserverIsWatching(const Player& player) {
-    return player.isObserver && std::ranges::count(player.zone->observers, &player);
 }
 
 void ObserverLeave(Player& player) {

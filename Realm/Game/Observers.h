@@ -8,5 +8,4 @@ constexpr u32 PARTY_OF_RIVALS = 1000;  // of those who aren't there as a party; 
 
 void ObserverEnter(Player& player);  // he has loaded the map
 void ObserverLeave(Player& player);
-bool ObserverIsWatching(const Player& player);
 void ObserverShowTeams(const Player& player);  // the parties on his map, in their colours

@@ -72,6 +72,10 @@ void CZone::SayEvent(const Agent& agent, CharMsgEvent event) const {
     Say(event);
 }
 
+bool IsThere(const Player& player) {
+    return player.agent || (player.isObserver && std::ranges::count(player.zone->observers, &player));
+}
+
 static void SayLine(const Player& player, ECommType type, const CText& text) {
     ChatMsgText line{.commType = type, .codedText = {}};
     text.CopyTo(line.codedText);

@@ -165,6 +165,7 @@ private:
     CRandom m_random;
 };
 
+bool IsThere(const Player& player);                        // in his map, or watching it
 void TellPlayer(const Player& player, const CText& text);  // a line in his chat
 void Refuse(const Player& player, const CText& why);       // on his screen
 
