@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
-#include "Realm/Game/Missions.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstMission.h"
 
@@ -43,7 +43,7 @@ void Fall(Agent& fallen, Agent&) {
         .kind = CHAR_COMPLETE_OBJECTIVES, .rewardCount = 4, .rewards = {CHAR_REWARD_SIMPLE, EXPERIENCE}};
     CText(TEXT_CLEARED).CopyTo(complete.notes);
     for (Player* const player : zone.GetPlayers()) {
-        MissionAchieve(*player, zone.map.id, ACHIEVED_CLEARED);
+        AchievementAdd(*player, zone.map.id, ACHIEVED_CLEARED);
         BuildGainExperience(*player, EXPERIENCE);
         player->session->Say(complete);
     }

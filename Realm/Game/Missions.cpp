@@ -7,6 +7,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Facts.h"
@@ -25,10 +26,7 @@ constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TE
 constexpr u32 SETTING_OUT_SECONDS = 5;
 constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 
-const CNote s_foes(u"Foes");          // whom he has chosen to meet
-const CNote s_achieved(u"Achieved");  // for each map one number: the map, and behind it the bits of EAchievement
-constexpr u32 ENTRY_OF_MAP = 256;
-
+const CNote s_foes(u"Foes");  // whom he has chosen to meet
 struct Journey {
     const MapInfo* map = nullptr;  // null: they stay
     f64 at = 0;
@@ -102,7 +100,6 @@ void SetHeart(Agent& agent, i32 change) {
 }
 
 void Arrive(Player& player) {
-    MissionTellAchieved(player);
     const CZone& zone = *player.zone;
     Mission& mission = s_missions[zone];
     if (!mission.begun && MissionFind(zone) && *MissionFind(zone)->Text(u"Medals")) mission.begun = zone.now;
@@ -127,7 +124,7 @@ void Reward(CZone& zone) {
     for (Player* const player : zone.GetPlayers()) {
         if (!run.rewarded.insert(player->account).second) continue;
         for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
-            MissionAchieve(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, run.medal);
+            AchievementAdd(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, run.medal);
         ItemsAddGold(*player, static_cast<i32>(gold));
         BuildGainExperience(*player, experience);
         if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
@@ -240,23 +237,6 @@ void MissionCallFoes(const Player& player) {
     }
 }
 
-void MissionTellAchieved(const Player& player) {
-    CharMsgMapBits bits{.primaryCount = arrsize(bits.primary),
-                        .completeCount = arrsize(bits.complete),
-                        .primaryAltCount = arrsize(bits.primaryAlt),
-                        .completeAltCount = arrsize(bits.completeAlt),
-                        .extraCount = arrsize(bits.extra),
-                        .unlockedCount = arrsize(bits.unlocked)};
-    u32* const kinds[] = {bits.primary, bits.complete, bits.primaryAlt, bits.completeAlt, bits.extra};
-    const auto set = [](u32* words, u32 map) { words[map / 32] |= 1u << map % 32; };
-    for (const u32 entry : s_achieved.GetAll(player.sheet.notes))
-        for (u32 bit = 0; bit < arrsize(kinds); ++bit)
-            if (entry >> bit & 1) set(kinds[bit], entry / ENTRY_OF_MAP);
-    for (const MapInfo& map : GetWorld(player).maps)
-        set(bits.unlocked, map.id);
-    player.session->Say(bits);
-}
-
 void MissionComplete(CZone& zone) {
     Mission& run = s_missions[zone];
     const CSection& mission = *MissionFind(zone);
@@ -265,20 +245,4 @@ void MissionComplete(CZone& zone) {
         run.medal -= zone.now - *run.begun >= mission.Real(u"Medals", 0, i);
     run.returnAt = zone.now + STAY_SECONDS;
     Reward(zone);
-}
-
-void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 medal) {
-    constexpr u32 BITS_OF_MEDAL = 3;
-    std::vector<u32> entries = s_achieved.GetAll(player.sheet.notes);
-    auto entry = std::ranges::find(entries, mapId, [](u32 number) { return number / ENTRY_OF_MAP; });
-    if (entry == entries.end()) entry = entries.insert(entry, mapId * ENTRY_OF_MAP);
-    if ((*entry >> achievement & BITS_OF_MEDAL) >= medal) return;
-    *entry = (*entry & ~(BITS_OF_MEDAL << achievement)) | medal << achievement;
-    s_achieved.Set(player.sheet.notes, entries);
-    MissionTellAchieved(player);
-}
-
-bool MissionIsAchieved(const Player& player, u32 mapId) {
-    const auto isOfMap = [mapId](u32 entry) { return entry / ENTRY_OF_MAP == mapId; };
-    return std::ranges::any_of(s_achieved.GetAll(player.sheet.notes), isOfMap);
 }

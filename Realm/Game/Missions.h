@@ -15,9 +15,3 @@ std::shared_ptr<Match> MissionGetMatch(const Party& party);  // for which it set
 // Those whom the party has chosen to meet come to their places.
 void MissionCallFoes(const Player& player);
 void MissionComplete(CZone& zone);  // rewards for all, and a medal by the time that it took
-
-// What a character has achieved on each map. Each is a medal from 1 to 3; a land is cleared or not.
-enum EAchievement : u32 { ACHIEVED_HARD = 0, ACHIEVED_NORMAL = 2, ACHIEVED_CLEARED = 4 };  // first bit
-void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 medal = 1);
-void MissionTellAchieved(const Player& player);           // which his world map shows, and all places on it
-bool MissionIsAchieved(const Player& player, u32 mapId);  // any of them

@@ -7,9 +7,9 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
@@ -193,7 +193,7 @@ void ObserverEnter(Player& player) {
         zone.Show(session, agent);
     ExploreShowAll(player);
     ObserverShowTeams(player);
-    MissionTellAchieved(player);
+    AchievementsTell(player);
 
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
     constexpr u32 MARKER = 1;

@@ -4,9 +4,9 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
@@ -224,7 +224,7 @@ CText QuestDescribe(const Quest& quest) {
 }
 
 u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text) {
-    const bool isSolved = MissionIsAchieved(player, quest.solved);
+    const bool isSolved = AchievementHas(player, quest.solved);
     return quest.texts + text + (isSolved ? QUEST_TEXT_SOLVED - QUEST_TEXT_THANKS : 0);
 }
 

@@ -15,7 +15,7 @@ enum EQuestText : u32 {  // behind Quest::texts
 };
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest);
-CText QuestDescribe(const Quest& quest);  // with its reward
+CText QuestDescribe(const Quest& quest);                                        // with its reward
 u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text);  // the thanks, or what was received
 
 // False, and a refusal, when the bags have no room for what comes with it.

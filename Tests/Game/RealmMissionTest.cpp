@@ -5,6 +5,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
@@ -211,7 +212,7 @@ TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAre
     MissionComplete(*anna->zone);
     cleo.ComeBack();
     anna.Pass(1);
-    EXPECT_TRUE(MissionIsAchieved(*cleo, SALT_MINE));
+    EXPECT_TRUE(AchievementHas(*cleo, SALT_MINE));
     const u32 paid = cleo.GetInventory().gold;
     EXPECT_GT(paid, gold);
     cleo.CutOff();
@@ -223,8 +224,8 @@ TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAre
 TEST_F(RealmMission, TheBestMedalStays) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     for (const u32 medal : {2, 1}) {
-        MissionAchieve(*anna, SALT_MINE, ACHIEVED_NORMAL, medal);
-        MissionAchieve(*anna, HOLLOW, ACHIEVED_CLEARED);
+        AchievementAdd(*anna, SALT_MINE, ACHIEVED_NORMAL, medal);
+        AchievementAdd(*anna, HOLLOW, ACHIEVED_CLEARED);
     }
     EXPECT_EQ(anna->sheet.notes[u"Achieved"], (std::vector<u32>{SALT_MINE << 8 | 2 << 2, HOLLOW << 8 | 1 << 4}));
 }

@@ -12,6 +12,7 @@
 #include "Game/RealmPlay.h"
 #include "Net/GameWire.h"
 #include "Platform/PlatFile.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
@@ -19,7 +20,6 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
@@ -805,7 +805,7 @@ TEST_F(RealmRules, WhoeverHasClearedTheMineHearsOtherThanks) {
     const Quest& salt = *m_realm.world.FindQuest(4);
     anna->sheet.quests[salt.after].isRewarded = true;
     anna->sheet.quests[salt.number].progress = 1;
-    MissionAchieve(*anna, MINE, ACHIEVED_NORMAL);
+    AchievementAdd(*anna, MINE, ACHIEVED_NORMAL);
     anna.TalkTo(u"Ferryman");
     anna.Forget();
     anna.Ask(Choice(FINISH, salt.number));

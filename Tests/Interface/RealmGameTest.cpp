@@ -18,10 +18,10 @@
 #include "Map/MapApi.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
+#include "Realm/Game/Achievements.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Game/Walking.h"
 #include "View/AvApi.h"
 
@@ -80,7 +80,7 @@ TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }), Do([] {
               EverybodyStandsWhereOneCanGetTo();
               for (const u32 map : {QUAY, SALT_MINE})  // whose signs don't call for attention any more
-                  MissionAchieve(GetRealmPlayer(), map, ACHIEVED_NORMAL, CHAR_MISSION_MEDALS - 1);
+                  AchievementAdd(GetRealmPlayer(), map, ACHIEVED_NORMAL, CHAR_MISSION_MEDALS - 1);
           }),
           Do([] { PressKey('M'); }, 40), Shot("QuayOnTheMap")});
 }
