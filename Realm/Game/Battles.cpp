@@ -49,7 +49,6 @@ enum EBattleId : u32 {
     BATTLE_ID_CHALLENGES = 0x10000
 };
 const CNote s_victories(u"Victories");
-const TState<u32> s_chooser;  // of parties: the number of the leader who chooses a battle; 0: nobody does
 
 bool IsQueueOutpost(const CZone& zone) {
     const u32 category = ConstMissionGetData(zone.map.id).category;
@@ -63,8 +62,8 @@ void ListBattle(CFacts& facts, u32 battleId, u32 type, const std::u16string& nam
     facts.Say(battle, PartyMsgBattleGone{.battleId = battleId});
 }
 
-void SetChoosing(const Party& party, bool isChoosing) {
-    s_chooser[party] = isChoosing ? party.players.front()->number : 0;
+void SetChoosing(Party& party, bool isChoosing) {
+    party.chooser = isChoosing ? party.players.front()->number : 0;
 }
 
 void OnActivate(Player& player, const PartyCmdActivate&) {
@@ -84,7 +83,7 @@ bool LacksLeader(const Party& party, const Match& match) {
 
 // One that waits for such a match; null: none.
 template <class Condition>
-const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
+Party* FindOpponent(const Player& leader, const Condition& isMeant) {
     for (const auto& other : leader.zone->realm.players.GetAll()) {
         if (!other->agent || other->isLeaving || other->party == leader.party) continue;
         const std::shared_ptr<const Match> match = MissionGetMatch(*other->party);
@@ -94,7 +93,7 @@ const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
 }
 
 // To the same field, on the other side of it.
-void Oppose(Player& leader, const Party& first, const CSection& rules) {
+void Oppose(Player& leader, Party& first, const CSection& rules) {
     const MapInfo& field = *leader.zone->realm.world.FindMap(rules.Number(u"Map"));
     const std::shared_ptr<Match> match = MissionGetMatch(first);
     match->isFought = true;
@@ -107,7 +106,7 @@ void Oppose(Player& leader, const Party& first, const CSection& rules) {
     second.team = TEAM_FOES;
 }
 
-void Await(const Party& party, const CSection& rules, std::shared_ptr<Match> match, u32 seconds, CText notice) {
+void Await(Party& party, const CSection& rules, std::shared_ptr<Match> match, u32 seconds, CText notice) {
     SetChoosing(party, false);
     const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
     for (const Player* const member : party.players)
@@ -129,9 +128,9 @@ std::u16string GetNameInBattle(const Player& leader) {
 }
 
 // Null: he has thought again, hasn't waited any longer, or is ignored.
-const Party* FindChallenger(const Player& leader, const Received& challenge) {
+Party* FindChallenger(const Player& leader, const Received& challenge) {
     const std::shared_ptr<const Match> match = challenge.match.lock();
-    const Party* const other = FindOpponent(leader, [&](const Match& awaited) { return &awaited == match.get(); });
+    Party* const other = FindOpponent(leader, [&](const Match& awaited) { return &awaited == match.get(); });
     return other && !leader.account->Ignores(*other->players.front()->account) ? other : nullptr;
 }
 
@@ -148,7 +147,7 @@ void ListBattles(CFacts& facts) {
 void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
     const auto& challenges = s_challenges[player];
     const u32 index = battleId - BATTLE_ID_CHALLENGES;
-    const Party* const challenger = index < challenges.size() ? FindChallenger(player, challenges[index]) : nullptr;
+    Party* const challenger = index < challenges.size() ? FindChallenger(player, challenges[index]) : nullptr;
     if (challenger) return Oppose(player, *challenger, rules);
     Refuse(player, TEXT_CHALLENGE_OVER);
     SetChoosing(*player.party, false);
@@ -184,7 +183,7 @@ void JoinCup(Player& player, const CSection& rules) {
         return SetChoosing(*player.party, false);
     }
     const auto isHis = [&](const Match& other) { return &other == match.get(); };
-    if (const Party* const first = FindOpponent(player, isHis)) return Oppose(player, *first, rules);
+    if (Party* const first = FindOpponent(player, isHis)) return Oppose(player, *first, rules);
     match->called = player.account;
     Await(*player.party, rules, match, std::max(rules.Number(u"Wait"), CupGetPatience(player)), TEXT_WAITING_FOR_MATCH);
 }
@@ -200,7 +199,7 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     if (wish.battleId == BATTLE_OF_CUP) return JoinCup(player, rules);
     const EMatchType type = wish.battleId == BATTLE_ID_RATED ? MATCH_RATED : MATCH_UNRATED;
     const auto isSuch = [=](const Match& match) { return match.type == type && !match.called; };
-    if (const Party* const first = FindOpponent(player, isSuch)) return Oppose(player, *first, rules);
+    if (Party* const first = FindOpponent(player, isSuch)) return Oppose(player, *first, rules);
     Await(*player.party, rules, std::make_shared<Match>(Match{.type = type}), rules.Number(u"Wait"), TEXT_WAITING);
 }
 
@@ -556,7 +555,7 @@ bool BattleHasFlag(const CZone& zone, u32 marker) {
 }
 
 bool BattleIsAwaited(const Party& party) {
-    return s_chooser[party] == party.players.front()->number;
+    return party.chooser == party.players.front()->number;
 }
 
 bool BattleMeets(const Party& party, const Party& other) {

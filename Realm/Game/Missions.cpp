@@ -27,13 +27,6 @@ constexpr u32 SETTING_OUT_SECONDS = 5;
 constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 
 const CNote s_foes(u"Foes");  // whom he has chosen to meet
-struct Journey {
-    const MapInfo* map = nullptr;  // null: they stay
-    f64 at = 0;
-    CText notice = {};
-    std::shared_ptr<Match> match = {};
-};
-const TState<Journey> s_journeys;  // of parties
 
 struct Mission {
     std::optional<f64> begun;  // when the first of the party arrived
@@ -134,8 +127,8 @@ void Reward(CZone& zone) {
 
 void Pass(CZone& zone, f32) {
     for (const std::shared_ptr<Party>& party : std::vector(zone.parties)) {
-        if (!MissionIsSettingOut(*party) || zone.now < s_journeys[*party].at) continue;
-        const Journey journey = std::exchange(s_journeys[*party], {});
+        if (!MissionIsSettingOut(*party) || zone.now < party->journey.at) continue;
+        const Journey journey = std::exchange(party->journey, {});
         if (journey.match) journey.match->isFought = true;
         TravelTo(*party->players.front(), *journey.map, journey.map->start)->match = journey.match;
     }
@@ -178,7 +171,7 @@ void ListNotice(CFacts& facts, const CText& text, f64 at, bool hasCancelButton) 
 void Hold(CFacts& facts) {
     constexpr u32 FULL_HEART = 100;
     const Mission& mission = s_missions[facts.zone];
-    const Journey& journey = s_journeys[*facts.player.party];
+    const Journey& journey = facts.player.party->journey;
     if (journey.map)
         ListNotice(facts, journey.notice, journey.at, PartyIsLeader(facts.player));
     else if (mission.returnAt && !facts.player.isObserver)
@@ -210,20 +203,20 @@ const CSection* MissionFind(const CZone& zone) {
 }
 
 bool MissionIsSettingOut(const Party& party) {
-    return s_journeys[party].map;
+    return party.journey.map;
 }
 
-void MissionEnter(const Party& party, const MapInfo& map) {
+void MissionEnter(Party& party, const MapInfo& map) {
     const CText name(ConstMissionGetData(map.id).name);
     MissionSetOut(party, &map, {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}}, SETTING_OUT_SECONDS);
 }
 
-void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds, std::shared_ptr<Match> match) {
-    s_journeys[party] = {map, party.players.front()->zone->now + seconds, std::move(notice), std::move(match)};
+void MissionSetOut(Party& party, const MapInfo* map, CText notice, u32 seconds, std::shared_ptr<Match> match) {
+    party.journey = {map, party.players.front()->zone->now + seconds, std::move(notice), std::move(match)};
 }
 
 std::shared_ptr<Match> MissionGetMatch(const Party& party) {
-    return s_journeys[party].match;
+    return party.journey.match;
 }
 
 void MissionCallFoes(const Player& player) {

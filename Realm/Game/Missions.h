@@ -7,9 +7,9 @@
 const CSection* MissionFind(const CZone& zone);  // null: nothing is to be done there
 bool MissionIsSettingOut(const Party& party);
 // It goes there when so many seconds have passed, unless its leader thinks again. Null: it stays.
-void MissionSetOut(const Party& party, const MapInfo* map, CText notice = {}, u32 seconds = 0,
+void MissionSetOut(Party& party, const MapInfo* map, CText notice = {}, u32 seconds = 0,
                    std::shared_ptr<Match> match = {});
-void MissionEnter(const Party& party, const MapInfo& map);   // in a moment, which is announced
+void MissionEnter(Party& party, const MapInfo& map);         // in a moment, which is announced
 std::shared_ptr<Match> MissionGetMatch(const Party& party);  // for which it sets out; null: none
 
 // Those whom the party has chosen to meet come to their places.

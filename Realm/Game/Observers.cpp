@@ -10,7 +10,6 @@
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
-#include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
 

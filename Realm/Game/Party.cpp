@@ -5,11 +5,9 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Accounts.h"
-#include "Realm/Game/Battles.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Missions.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -87,9 +85,9 @@ PartyMsgOwn MakeOwn(const Player& player) {
     const Party& party = *player.party;
     return {.party = party.number,
             .isLeader = PartyIsLeader(player),
-            .isActive = BattleIsAwaited(party),
+            .isActive = party.chooser == party.players.front()->number,
             .mode = party.mode,
-            .entering = MissionIsSettingOut(party)};
+            .entering = party.journey.map != nullptr};
 }
 
 // Between the others of his party, as its members stand in it.
@@ -116,6 +114,8 @@ void Vanish(Player& player) {
         other->invited.erase(party.number);
     party.invited.clear();
     party.listing = {};
+    party.journey = {};
+    party.chooser = 0;
     party.states = {};
 }
 

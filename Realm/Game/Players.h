@@ -6,12 +6,14 @@
 #include "Base/GameKey.h"
 #include "Realm/Game/Sheet.h"
 #include "Realm/Game/State.h"
+#include "Realm/Game/Texts.h"
 #include "Text/ConstMission.h"
 
 // Who the account server has let into a map. A player whose connection has broken may come back for a while.
 
 struct Account;
 struct Agent;
+struct MapInfo;
 struct Party;
 struct Player;
 struct Trade;
@@ -35,6 +37,13 @@ struct Listing {  // on the board of the party search, under the party's number
     std::u16string description;
 };
 
+struct Journey {                   // that a party is about to make together
+    const MapInfo* map = nullptr;  // null: it stays
+    f64 at = 0;                    // of its zone's time
+    CText notice = {};
+    std::shared_ptr<Match> match = {};
+};
+
 // Who goes together. It lasts as long as somebody belongs to it, though he may be on his way or without a connection;
 // those who travel are a new one from then on. What hangs on it ends with it.
 struct Party {
@@ -48,6 +57,8 @@ struct Party {
     std::vector<Player*> players = {};  // the leader first
     std::optional<Listing> listing = {};
     std::map<u32, bool> invited = {};  // numbers of other parties; true: this one asks to join them
+    Journey journey = {};
+    u32 chooser = 0;  // the number of the leader who chooses a battle; 0: nobody does
     CStates states = {};
 };
 
