@@ -86,10 +86,6 @@ bool LooksLike(const char* room, const std::string& name, std::vector<GrColor> d
     }
 
     const std::string path = GetPath(room, name);
-    if (PicturesAreNew()) {
-        Write(path, drawn, dims);
-        return true;
-    }
     Coord2u keptDims;
     const std::vector<GrColor> kept = Read(path, &keptDims);
     const bool isComparable = !kept.empty() && keptDims == dims;
@@ -107,6 +103,10 @@ bool LooksLike(const char* room, const std::string& name, std::vector<GrColor> d
     // What drivers draw in another way is scattered; a line of text that has moved isn't.
     const u32 allowed = isStill ? SQUARE * SQUARE / 16 : SQUARE * SQUARE;
     if (isComparable && different <= kept.size() / 200 && std::ranges::max(squares) <= allowed) return true;
+    if (PicturesAreNew()) {
+        Write(path, drawn, dims);
+        return true;
+    }
     if (!isFault) return false;
     const char* const copied = std::getenv("OWN_FOLDER");  // the program that this one is a copy of
     const std::string seen =

@@ -5,7 +5,7 @@
 #include "Graphics/GrDevice.h"
 
 // A device that draws in memory, and pictures to compare with what it has drawn. They lie in the room's folder
-// Pictures. With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
+// Pictures. With QZ_PICTURES=new in the environment tests write those that differ anew: look at them before you commit.
 
 bool PicturesAreNew();
 bool PictureIsKept(const char* room, const std::string& name);
