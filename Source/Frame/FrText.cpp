@@ -8,6 +8,7 @@
 #include "Base/Str.h"
 #include "Frame/FrFont.h"
 #include "Frame/FrInternal.h"
+#include "Frame/FrMarkup.h"
 
 namespace {
 
@@ -139,6 +140,7 @@ void TakePlainText(const char16_t* codedText, FrameTextCallback callback, void* 
     callback(argument, codedText);
 }
 FrameTextDecoder s_decoder{TakePlainText, nullptr};
+decltype(FrameTextDecoder::decode) s_decodeMarkup = nullptr;
 
 void OnTextReady(void* argument, const char16_t* text) {
     auto* request = static_cast<FrameTextRequest*>(argument);
@@ -151,6 +153,20 @@ void OnTextReady(void* argument, const char16_t* text) {
 void Cancel(FrameTextRequest* request) {
     FrameTextDecodeCancel(OnTextReady, request);
     delete request;
+}
+
+void Decode(FrameId frameId, const char16_t* string, u32 tag, decltype(FrameTextDecoder::decode) decode) {
+    ASSERT(string);
+    Frame* frame = FrameFromId(frameId);
+    TList<FrameTextRequest>& requests = frame->m_textRequests;
+    for (FrameTextRequest* request = requests.Head(); request; request = requests.Next(request)) {
+        if (request->tag != tag) continue;
+        Cancel(request);
+        break;
+    }
+    auto* request = new FrameTextRequest{frameId, tag, {}};
+    requests.Link(request);
+    decode(string, OnTextReady, request);
 }
 
 }  // namespace
@@ -333,17 +349,15 @@ void FrameTextDecodeCancel(FrameTextCallback callback, void* argument) {
 }
 
 void FrameDecodeText(FrameId frameId, const char16_t* string, u32 tag) {
-    ASSERT(string);
-    Frame* frame = FrameFromId(frameId);
-    TList<FrameTextRequest>& requests = frame->m_textRequests;
-    for (FrameTextRequest* request = requests.Head(); request; request = requests.Next(request)) {
-        if (request->tag != tag) continue;
-        Cancel(request);
-        break;
-    }
-    auto* request = new FrameTextRequest{frameId, tag, {}};
-    requests.Link(request);
-    FrameTextDecode(string, OnTextReady, request);
+    Decode(frameId, string, tag, s_decoder.decode);
+}
+
+void FrameSetMarkupDecoder(decltype(FrameTextDecoder::decode) decode) {
+    s_decodeMarkup = decode;
+}
+
+void FrameDecodeMarkup(FrameId frameId, const char16_t* string, u32 tag) {
+    Decode(frameId, string, tag, s_decodeMarkup ? s_decodeMarkup : s_decoder.decode);
 }
 
 void FrameTextDestroy(Frame* frame) {

@@ -5,6 +5,7 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrApi.h"
+#include "Frame/FrMarkup.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
@@ -26,6 +27,7 @@
 #include "Text/ConstFont.h"
 #include "Text/ConstTxtEmb.h"
 #include "Text/TextApi.h"
+#include "Text/TextMarkup.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiIcon.h"
 #include "Ui/Core/UiInput.h"
@@ -51,6 +53,7 @@ void OnDriverError(const EventInfo&, const void*) {
 
 void SetHooks() {
     FrameSetTextDecoder({TextDecode, TextDecodeCancel});
+    FrameSetMarkupDecoder(TextDecodeMarkup);
 
     g_prefHooks.enumChanged = [](u32 pref, u32 index) {
         const UiMsgPref msg{pref, index};

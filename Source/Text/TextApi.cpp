@@ -11,6 +11,7 @@
 #include "Text/TextFile.h"
 #include "Text/TextFixup.h"
 #include "Text/TextId.h"
+#include "Text/TextMarkup.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ struct Request {
     void* argument;
     u32 language;
     std::u16string codedText;
+    bool isMarkup;
 };
 
 class CTextState {
@@ -48,7 +50,7 @@ public:
     const char16_t* Encode(const char16_t* existing, u32 stringId, TextParams params);
     TArray<char16_t>& NewTemp();
 
-    void Decode(const char16_t* codedText, TextResultFunc resultFunc, void* argument);
+    void Decode(const char16_t* codedText, TextResultFunc resultFunc, void* argument, bool isMarkup);
     void Update(u32 elapsedMs);
     std::u16string_view GetString(u32 language, u32 stringId);
 
@@ -66,7 +68,7 @@ private:
     void Open(StringFile& file);
     bool IsHere(u32 language, u32 stringId);
     bool IsHere(u32 language, std::u16string_view codedText, u32 depth);
-    void Answer(u32 language, std::u16string_view codedText, TextResultFunc resultFunc, void* argument);
+    void Answer(const Request& request);
 
     u64 m_nowMs = MAX_WAIT_MS;
     TArray<char16_t> m_output;
@@ -90,14 +92,15 @@ CTextState& State() {
 
 class CExpander {
 public:
-    CExpander(CTextState& state, u32 language, TArray<char16_t>& output)
-        : m_state(state), m_language(language), m_output(output) {}
+    CExpander(CTextState& state, u32 language, TArray<char16_t>& output, bool isMarkup)
+        : m_state(state), m_language(language), m_output(output), m_isMarkup(isMarkup) {}
     void Expand(std::u16string_view codedText, u32 sex, u32 depth);
 
 private:
     void Fill(std::u16string_view text, const CodedString& string, u32 sex, u32 depth);
     void ShowUnknown(const CodedString& string, u32 sex, u32 depth);
     void AddText(const CodedString& string, u32 place, u32 sex, u32 depth);
+    bool ReadsTags();
     void AddNumber(u32 number, bool hasSeparators);
     u32 ReadFixup(std::u16string_view text, bool* hasSeparators);
     void Add(std::u16string_view text) {
@@ -108,6 +111,8 @@ private:
     CTextState& m_state;
     u32 m_language;
     TArray<char16_t>& m_output;
+    const bool m_isMarkup;
+    std::size_t m_tagsEnd = 0;  // of those in the output that ReadsTags has seen
     u32 m_stringsLeft = MAX_STRINGS;
 };
 
@@ -183,10 +188,26 @@ void CExpander::ShowUnknown(const CodedString& string, u32 sex, u32 depth) {
 }
 
 void CExpander::AddText(const CodedString& string, u32 place, u32 sex, u32 depth) {
-    if (string.given >> (TEXT_CODED1 + place) & 1)
-        Expand(string.texts[place], sex, depth + 1);
-    else
-        Add(string.texts[place]);
+    const std::u16string_view text = string.texts[place];
+    if (string.given >> (TEXT_CODED1 + place) & 1) return Expand(text, sex, depth + 1);
+    if (m_isMarkup && string.stringId != TEXT_LITERAL && text.find(u'<') != text.npos && ReadsTags()) {
+        char16_t quote[24];
+        Add({quote, StrPrintf(quote, u"<quote=%u>", text.size())});
+    }
+    Add(text);
+}
+
+// Whether a tag that comes next is read: not within another one, and not where the text is quoted already.
+bool CExpander::ReadsTags() {
+    constexpr std::u16string_view QUOTE = u"<quote";
+    const std::u16string_view text(m_output.Data(), m_output.Count());
+    for (std::size_t begin; (begin = text.find(u'<', m_tagsEnd)) != text.npos;) {
+        const std::size_t end = text.find(u'>', begin), value = begin + QUOTE.size();
+        const bool isQuote = text.substr(begin).starts_with(QUOTE);
+        if (end == text.npos || (isQuote && end == value)) return false;
+        m_tagsEnd = end + 1 + (isQuote ? StrToUnsigned(text.data() + value + 1) : 0);
+    }
+    return m_tagsEnd <= text.size();
 }
 
 void CExpander::AddNumber(u32 number, bool hasSeparators) {
@@ -297,21 +318,23 @@ std::u16string_view CTextState::GetString(u32 language, u32 stringId) {
 
 // ---- Requests ----
 
-void CTextState::Answer(u32 language, std::u16string_view codedText, TextResultFunc resultFunc, void* argument) {
+void CTextState::Answer(const Request& request) {
     TArray<char16_t> output;
     output.Swap(m_output);  // the callback may decode, too
     output.Truncate(0);
-    CExpander(*this, language, output).Expand(codedText, m_sex, 0);
+    CExpander(*this, request.language, output, request.isMarkup).Expand(request.codedText, m_sex, 0);
     output.Add(0);
-    resultFunc(argument, output.Data());
+    request.resultFunc(request.argument, output.Data());
     output.Swap(m_output);
 }
 
-void CTextState::Decode(const char16_t* codedText, TextResultFunc resultFunc, void* argument) {
-    if (IsHere(m_language, codedText, 0))
-        Answer(m_language, codedText, resultFunc, argument);
+void CTextState::Decode(const char16_t* codedText, TextResultFunc resultFunc, void* argument, bool isMarkup) {
+    const bool isHere = IsHere(m_language, codedText, 0);
+    Request request{resultFunc, argument, m_language, codedText, isMarkup};
+    if (isHere)
+        Answer(request);
     else
-        m_waiting.push_back({resultFunc, argument, m_language, codedText});
+        m_waiting.push_back(std::move(request));
 }
 
 void CTextState::Update(u32 elapsedMs) {
@@ -325,7 +348,7 @@ void CTextState::Update(u32 elapsedMs) {
     while (!m_ready.empty()) {
         const Request request = std::move(m_ready.front());
         m_ready.pop_front();
-        Answer(request.language, request.codedText, request.resultFunc, request.argument);
+        Answer(request);
     }
 }
 
@@ -385,7 +408,12 @@ void TextReleaseTempBuffers() {
 
 void TextDecode(const char16_t* codedText, TextResultFunc resultFunc, void* argument) {
     ASSERT(TextValidateCoded(codedText));
-    State().Decode(codedText, resultFunc, argument);
+    State().Decode(codedText, resultFunc, argument, false);
+}
+
+void TextDecodeMarkup(const char16_t* codedText, TextResultFunc resultFunc, void* argument) {
+    ASSERT(TextValidateCoded(codedText));
+    State().Decode(codedText, resultFunc, argument, true);
 }
 
 void TextDecodeCancel(TextResultFunc resultFunc, void* argument) {

@@ -85,6 +85,11 @@ TEST(ChatMarkup, KeepsWhatWasTypedQuotedAndLinksTemplates) {
         EXPECT_EQ(GmChatMarkUp(&line, test.commType, 0, disclaimers).size(), test.links);
         EXPECT_TRUE(line == u"Ann: " + test.shown) << &test - cases;
     }
+    // A name that looks like the beginning of somebody's words is none.
+    const std::u16string name = quoted(u"<quote>Bob") + u": ";
+    std::u16string line = name + u"<quote><b>";
+    GmChatMarkUp(&line, COMM_ALL, 0, disclaimers);
+    EXPECT_TRUE(line == name + quoted(u"<b>"));
 }
 
 TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
@@ -207,5 +212,14 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
               EXPECT_LT(CtlViewGetVScrollData(GetList()).position, 1000u);  // the lines that she reads stay put
               PressKey(KEY_BACKSLASH);
           }),
-          Do([] { EXPECT_TRUE(isAtEnd()); })});
+          Do([] {
+              EXPECT_TRUE(isAtEnd());
+              constexpr u32 TEXT_ALLIANCE_NEWS = 32921, TEXT_FRIEND_LEFT = 70172;
+              const auto post = [](u32 textId, const char16_t* text, const char16_t* shown) {
+                  CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(textId, {{TEXT_STR1, text}}));
+                  EXPECT_TRUE(Read(GetLine()).ends_with(shown)) << textId;
+              };
+              post(TEXT_ALLIANCE_NEWS, u"We <3 the Valley", u"Alliance news: <quote=16>We <3 the Valley");
+              post(TEXT_FRIEND_LEFT, u"my <3", u"<quote=5>my <3 has gone offline.");
+          })});
 }

@@ -17,6 +17,7 @@
 #include "Text/Lang.h"
 #include "Text/TextFile.h"
 #include "Text/TextId.h"
+#include "Text/TextMarkup.h"
 
 namespace {
 
@@ -105,9 +106,9 @@ void Take(void* argument, const char16_t* text) {
     static_cast<std::vector<std::u16string>*>(argument)->push_back(text);
 }
 
-std::u16string Decode(const char16_t* codedText) {
+std::u16string Decode(const char16_t* codedText, decltype(&TextDecode) decode = TextDecode) {
     std::vector<std::u16string> answers;
-    TextDecode(codedText, Take, &answers);
+    decode(codedText, Take, &answers);
     for (u32 i = 0; answers.empty() && i < 1000; ++i) {
         PlatSleep(1);
         TextUpdate(1);
@@ -151,6 +152,31 @@ TEST_F(TextApi, FillsAllPlacesOfAText) {
     TextSetSex(1);
     EXPECT_EQ(Decode(TextEncodeIdArgs(8, {{1, 1}})), u"a queen of 1");
     EXPECT_EQ(Decode(TextConcatId(TextEncodeIdArgs(8, {{1, 1}}), TEXT_MALE)), u"a king of 1");
+}
+
+TEST_F(TextApi, QuotesInMarkupWhatPeopleWrote) {
+    Write(LANG_ENGLISH, {{2, u"<b>\xE007</b> is \xE008"},
+                         {3, u"<c=\xE007>[\xE008]</c>"},
+                         {4, u"\xE007: <quote>\xE008"},
+                         {5, u"\xE007"},
+                         {TEXT_LITERAL, u"\xE007"}});
+    const auto param = [](u32 kind, const char16_t* text) { return TextParam(kind, text); };
+    const TextParam heart = param(TEXT_STR1, u"We <3"), tag = param(TEXT_STR2, u"<b>");
+    const char16_t* const nested = TextEncodeIdArgs(5, {heart});
+    const struct {
+        const char16_t* codedText;
+        const char16_t* shown;
+    } cases[] = {
+        {TextEncodeIdArgs(2, {heart, tag}), u"<b><quote=5>We <3</b> is <quote=3><b>"},
+        {TextEncodeIdArgs(2, {param(TEXT_STR1, u"Ann"), param(TEXT_CODED2, nested)}), u"<b>Ann</b> is <quote=5>We <3"},
+        {TextEncodeIdArgs(2, {param(TEXT_STR1, u"<quote=9>"), tag}), u"<b><quote=9><quote=9></b> is <quote=3><b>"},
+        {TextEncodeIdArgs(3, {param(TEXT_STR1, u"<"), tag}), u"<c=<>[<quote=3><b>]</c>"},
+        {TextEncodeIdArgs(4, {heart, param(TEXT_CODED2, nested)}), u"<quote=5>We <3: <quote>We <3"},
+        {TextEncodeIdArgs(TEXT_LITERAL, {param(TEXT_STR1, u"<b>")}), u"<b>"},  // is meant
+    };
+    for (const auto& test : cases)
+        EXPECT_EQ(Decode(test.codedText, TextDecodeMarkup), test.shown);
+    EXPECT_EQ(Decode(cases[0].codedText), u"<b>We <3</b> is <b>");
 }
 
 TEST_F(TextApi, AnswersInTheLanguageOfTheCall) {

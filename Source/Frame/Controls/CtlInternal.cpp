@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlInternal.h"
 
+#include "Frame/FrMarkup.h"
 #include "Frame/FrModel.h"
 
 namespace {
@@ -44,7 +45,7 @@ void CCtlText::OnLanguage(FrameId frameId, u32 tag) {
     m_decoded.Truncate(0);
     m_isWaiting = true;
     m_tag = tag;
-    FrameDecodeText(frameId, m_source.Data(), tag);
+    (m_isMarkup ? FrameDecodeMarkup : FrameDecodeText)(frameId, m_source.Data(), tag);
 }
 
 const char16_t* CCtlText::GetShown() const {

@@ -47,6 +47,7 @@ class CCtlText {
 public:
     static constexpr u32 TAG = 0;  // of the texts that the frame has decoded
 
+    explicit CCtlText(bool isMarkup = false) : m_isMarkup(isMarkup) {}
     void SetCoded(FrameId frameId, const char16_t* codedText);
     void SetPlain(const char16_t* text, u32 maxChars = STR_ALL);
     void Clear();
@@ -62,6 +63,7 @@ public:
 private:
     TArray<char16_t> m_source;   // with its terminator, or nothing
     TArray<char16_t> m_decoded;  // likewise
+    const bool m_isMarkup;
     bool m_isPlain = false;
     bool m_isWaiting = false;
     u32 m_tag = TAG;

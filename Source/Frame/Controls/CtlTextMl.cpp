@@ -293,7 +293,7 @@ private:
 
     const FrameId m_frameId;
     const u32 m_styles;
-    CCtlText m_text;
+    CCtlText m_text{true};
     u32 m_textCount = 0;  // that were offered to the parent
     bool m_offersText = false;
     State m_base;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::u16string_view QUOTE_REST = u"<quote>";
+constexpr std::u16string_view QUOTE = u"<quote";
 constexpr std::u16string_view PARAGRAPH = u"<p>";
 constexpr std::size_t NOWHERE = std::u16string_view::npos;
 
@@ -37,6 +37,16 @@ private:
     std::u16string& m_line;
     const u32 m_filterLevel;
 };
+
+// Where the words of the speaker begin. Quotes that say how long they are hold something else, such as a name.
+std::size_t FindSpeech(std::u16string_view line) {
+    for (std::size_t begin = 0; (begin = line.find(QUOTE, begin)) != NOWHERE;) {
+        const std::size_t end = line.find(u'>', begin), value = begin + QUOTE.size();
+        if (end == NOWHERE || end == value) return end == value ? begin : NOWHERE;
+        begin = end + 1 + StrToUnsigned(line.data() + value + 1);
+    }
+    return NOWHERE;
+}
 
 // Both write the beginning of the words and answer what is left of them.
 
@@ -74,9 +84,9 @@ std::u16string_view MarkTemplateLinks(CWriter& writer, std::u16string_view words
 
 std::vector<ChatTemplateLink> GmChatMarkUp(std::u16string* line, u32 commType, u32 filterLevel,
                                            std::span<const std::u16string, ACCOUNT_TEMPLATE_TYPES> disclaimers) {
-    const std::size_t quote = line->find(QUOTE_REST);
+    const std::size_t quote = FindSpeech(*line);
     if (quote == NOWHERE) return {};
-    const std::u16string spoken = line->substr(quote + QUOTE_REST.size());
+    const std::u16string spoken = line->substr(quote + QUOTE.size() + 1);
     line->resize(quote);
 
     CWriter writer(line, filterLevel);
