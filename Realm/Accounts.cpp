@@ -59,6 +59,8 @@ GameKey MakeKey() {
 
 // ---- The file ----
 
+static constexpr char16_t COPY[] = u".copy";  // behind its name
+
 // Features stand in pairs: which, and how many.
 static void LoadHoldings(Holdings& holdings, HProfile profile, const char16_t* email) {
     holdings.access = ProfileGetUnsigned(profile, email, u"Access", holdings.access);
@@ -172,23 +174,55 @@ static void SaveAccount(const Account& account, HProfile profile) {
         ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account.ticketDigest)).c_str());
 }
 
-// The first and the last section say how many accounts there are, so that a file that was cut off is noticed. Those of
-// older realms have neither.
+// The first and the last line are alike and tell the digest of all between them, so that no damage is taken for what a
+// realm has written. In files of older realms two sections said how many accounts there are, or nothing did.
+static constexpr std::u16string_view DIGEST = u"; Digest ";
 static constexpr const char16_t *FILE_BEGINS = u"File begins", *FILE_ENDS = u"File ends";
+
+static std::span<const u8> BytesOf(std::u16string_view text) {
+    return {reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t)};
+}
+
+static std::u16string MakeDigestLine(std::u16string_view text) {
+    u8 digest[32];
+    CptHash(CPT_SHA256, digest, BytesOf(text));
+    return std::u16string(DIGEST) + ToHex(digest) + u"\r\n";
+}
 
 static bool IsMark(std::u16string_view section) {
     return section == FILE_BEGINS || section == FILE_ENDS;
 }
 
-// False when the file can't be as a realm has written it.
-static bool ReadWhole(HProfile profile, const char16_t* path) {
+static bool IsWhole(std::u16string_view text) {
     constexpr char16_t FILE_MARK = 0xFEFF;
+    if (!text.starts_with(FILE_MARK) || text.find(u'\0') != text.npos) return false;
+    text.remove_prefix(1);
+    const std::size_t line = std::min(MakeDigestLine({}).size(), text.size() / 2);
+    const std::u16string_view first = text.substr(0, line), last = text.substr(text.size() - line);
+    const bool hasDigest = first.starts_with(DIGEST) || last.starts_with(DIGEST);
+    return !hasDigest || (first == last && first == MakeDigestLine(text.substr(line, text.size() - 2 * line)));
+}
+
+// Nothing when the file can't be as a realm has written it.
+static HProfile ReadWhole(const char16_t* path) {
     const std::vector<u8> bytes = PlatFileRead(path);
     const std::u16string_view text(reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t));
-    if (!text.starts_with(FILE_MARK) || text.find(u'\0') != text.npos) return false;
+    if (!IsWhole(text)) return {};
+    const HProfile profile = ProfileCreate();
     ProfileAddText(profile, text);
     const auto count = [&](const char16_t* mark) { return ProfileGetUnsigned(profile, mark, u"Accounts", 0); };
-    return count(FILE_BEGINS) == count(FILE_ENDS);
+    if (count(FILE_BEGINS) == count(FILE_ENDS)) return profile;
+    HandleClose(profile);
+    return {};
+}
+
+// Twice, so that one is left when the disk damages the other.
+static bool Write(HProfile profile, const std::u16string& path) {
+    std::u16string text = ProfileGetText(profile);
+    const std::u16string line = MakeDigestLine(std::u16string_view(text).substr(1));
+    text.insert(1, line).append(line);
+    return PlatFileReplace(path.c_str(), BytesOf(text), false) &&
+           PlatFileReplace((path + COPY).c_str(), BytesOf(text), false);
 }
 
 // Whose address has changed still stands under the old one in the sample.
@@ -214,25 +248,39 @@ bool CAccounts::Lock() {
     return m_lock != nullptr;
 }
 
+// What is damaged stays there under another name, since somebody may have written it by hand.
+HProfile CAccounts::ReadCopy() {
+    const HProfile copy = ReadWhole((m_path + COPY).c_str());
+    if (!copy) return {};
+    const std::u16string damaged = m_path + u".damaged";
+    PlatFileDelete(damaged.c_str());
+    LogMsg(LOG_ERROR, "The accounts in '%s' are damaged: their copy takes their place", m_path.c_str());
+    if (PlatFileCopy(m_path.c_str(), damaged.c_str()))
+        LogMsg(LOG_ERROR, "What was there is in '%s' now", damaged.c_str());
+    m_isChanged = true;
+    return copy;
+}
+
 bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
     m_path = path;
-    const HProfile kept = ProfileCreate(), sample = ProfileCreate();
+    const HProfile sample = ProfileCreate();
+    HProfile kept = {};
     const char16_t* fault = nullptr;
     if (PlatFileInfo info; !m_path.empty()) {
         if (!Lock() && PlatLastError() == PLAT_ERROR_IN_USE)
             fault = u"Another realm that is running keeps the accounts in '%s'";
-        else if (PlatFileGetInfo(path, &info) && !ReadWhole(kept, path))
-            fault = u"The accounts in '%s' can't be read: put a copy in their place, or delete them to begin anew";
+        else if (PlatFileGetInfo(path, &info) && !(kept = ReadWhole(path)) && !(kept = ReadCopy()))
+            fault = u"The accounts in '%s' are damaged: put a copy in their place, or delete them to begin anew";
     }
     if (fault) {
         LogMsg(LOG_ERROR, fault, path);
         m_path.clear();
     } else {
         // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
-        AddAll(kept);
+        if (kept) AddAll(kept);
         if (*samplePath && ProfileAddFile(sample, samplePath)) AddAll(sample);
     }
-    HandleClose(kept);
+    HandleCloseSafe(kept);
     HandleClose(sample);
     return !fault;
 }
@@ -253,18 +301,15 @@ void CAccounts::StartSaving() {
     // Only what the world may change meanwhile is done at once. The sections keep their order: guilds stand behind
     // their members.
     const HProfile profile = ProfileCreate();
-    const u32 total = static_cast<u32>(m_accounts.size());
-    ProfileSetUnsigned(profile, FILE_BEGINS, u"Accounts", total);
     std::vector<Account> accounts;
-    accounts.reserve(total);
+    accounts.reserve(m_accounts.size());
     for (const auto& account : m_accounts)
         ProfileSetString(profile, accounts.emplace_back(*account).email.c_str(), u"Password", u"");
     guilds.Save(profile);
-    ProfileSetUnsigned(profile, FILE_ENDS, u"Accounts", total);
     m_saving = std::async(std::launch::async, [=, path = m_path, mayWrite = Lock(), accounts = std::move(accounts)] {
         for (const Account& account : accounts)
             SaveAccount(account, profile);
-        const bool isSaved = mayWrite && ProfileSave(profile, path.c_str());
+        const bool isSaved = mayWrite && Write(profile, path);
         HandleClose(profile);
         return isSaved;
     });

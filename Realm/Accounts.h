@@ -89,8 +89,8 @@ using PasswordHash = std::shared_ptr<const CPasswordHash>;
 
 class CAccounts {
 public:
-    // What both files say of an account counts; the second one is kept up to date, and may be missing. False: it is
-    // there but not whole, or another realm keeps it. Then it stays as it is.
+    // What both files say of an account counts; the second one is kept up to date, and may be missing. When it is
+    // damaged, its copy takes its place. False: that is, too, or another realm keeps it. Then it stays as it is.
     bool Load(const char16_t* samplePath, const char16_t* path);
     void SetChanged() { m_isChanged = true; }
     bool IsChanged() const { return m_isChanged; }
@@ -121,6 +121,7 @@ private:
     void AddAll(HProfile profile);
     bool IsTaken(HProfile profile, const char16_t* email);
     bool Lock();
+    HProfile ReadCopy();
     void FinishSaving();
 
     std::vector<std::unique_ptr<Account>> m_accounts;

@@ -241,9 +241,8 @@ void ProfileAddText(HProfile profile, std::u16string_view text) {
     Get(profile)->Parse(text);
 }
 
-bool ProfileSave(HProfile profile, const char16_t* path) {
+std::u16string ProfileGetText(HProfile profile) {
     TNames<CSection>& sections = Get(profile)->Sections();
-    ASSERT(path);
     std::u16string text(1, FILE_MARK);
     for (CSection* section = sections.Head(); section; section = sections.Next(section)) {
         text.append(u"[").append(section->m_text).append(u"]\r\n");
@@ -257,6 +256,12 @@ bool ProfileSave(HProfile profile, const char16_t* path) {
         }
         text.append(u"\r\n");
     }
+    return text;
+}
+
+bool ProfileSave(HProfile profile, const char16_t* path) {
+    ASSERT(path);
+    const std::u16string text = ProfileGetText(profile);
     const std::span bytes(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
     if (!ExtractArchiveFileId(path)) return PlatFileReplace(path, bytes, false);
     const HFile file = FileOpen(path, FILE_OPEN_WRITE);

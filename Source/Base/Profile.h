@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 
 #include "Base/Handle.h"
@@ -16,6 +17,7 @@ using HProfile = THandle<struct HProfileTag>;
 HProfile ProfileCreate();
 bool ProfileAddFile(HProfile profile, const char16_t* path);      // false when it can't be opened
 void ProfileAddText(HProfile profile, std::u16string_view text);  // as in a file, with its mark U+FEFF
+std::u16string ProfileGetText(HProfile profile);                  // the same
 // On disk there is always the old file or the new one, whatever happens. False when it can't be written; an archive is
 // written behind the caller's back, and tells from then on.
 [[nodiscard]] bool ProfileSave(HProfile profile, const char16_t* path);

@@ -23,8 +23,8 @@ inline void LoadSampleWorld(CRealm& realm, const std::string& accountsPath = {})
     EXPECT_TRUE(realm.LoadWorld(GetSampleWorld().c_str(), PlatPathFromNative(accountsPath).c_str()));
 }
 inline void RemoveAccounts(const std::string& path) {
-    std::filesystem::remove(path);
-    std::filesystem::remove(path + ".lock");
+    for (const char* ending : {"", ".lock", ".copy", ".damaged"})
+        std::filesystem::remove(path + ending);
 }
 
 // One end of a connection, the other one is the realm's session.

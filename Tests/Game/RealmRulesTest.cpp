@@ -1263,27 +1263,50 @@ TEST(RealmKeeps, AFileThatIsDamagedOrKeptByAnotherRealm) {
     }
     EXPECT_TRUE(loads());
 
+    const std::u16string copy = file + u".copy";
     const std::vector<u8> bytes = PlatFileRead(file.c_str());
     const std::u16string whole(reinterpret_cast<const char16_t*>(bytes.data()), bytes.size() / sizeof(char16_t));
-    const std::size_t first = whole.find(u"\r\n[") + 2, last = whole.rfind(u'[');
-    std::u16string holed = whole;
-    holed[whole.size() / 2] = 0;
+    const std::size_t begin = whole.find(u'['), end = whole.rfind(u';'), middle = whole.size() / 2;
+    const std::u16string old = whole[0] + whole.substr(begin, end - begin);
+    const std::u16string counts = u"[File ends]\r\nAccounts=2\r\n";
     const struct {
         std::u16string text;
         bool isWhole;
     } CASES[] = {
-        {holed, false},
         {whole.substr(1), false},
-        {whole.substr(0, whole.size() / 2), false},
-        {whole.substr(0, last), false},
+        {whole.substr(0, middle), false},
+        {whole.substr(0, end), false},
+        {whole[0] + whole.substr(begin), false},
+        {old.substr(0, middle) + u'\0' + old.substr(middle), false},
         {u"", false},
-        {whole[0] + whole.substr(first, last - first), true},  // an older realm's
+        {old, true},  // of older realms
+        {old + u"[File begins]\r\nAccounts=2\r\n" + counts, true},
+        {old + counts, false},
+    };
+    const auto write = [&](const std::u16string& to, std::u16string_view text) {
+        const std::span content(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
+        EXPECT_TRUE(PlatFileReplace(to.c_str(), content, false));
+        return std::vector(content.begin(), content.end());
     };
     for (const auto& [text, isWhole] : CASES) {
-        const std::span damaged(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
-        EXPECT_TRUE(PlatFileReplace(file.c_str(), damaged, false));
+        PlatFileDelete(copy.c_str());
+        const std::vector<u8> written = write(file, text);
         EXPECT_EQ(loads(), isWhole) << text.size();
-        EXPECT_TRUE(isWhole || std::ranges::equal(PlatFileRead(file.c_str()), damaged));
+        EXPECT_TRUE(isWhole || PlatFileRead(file.c_str()) == written);
+    }
+
+    // A sector that can't be read any more, anywhere: nobody is lost, and what was there is kept.
+    constexpr std::size_t SECTOR = 512 / sizeof(char16_t);
+    write(copy, whole);
+    for (std::size_t at = 0; at < whole.size(); at += std::max(SECTOR / 2, whole.size() / 64)) {
+        std::u16string text = whole;
+        std::fill_n(text.begin() + at, std::min(SECTOR, whole.size() - at), u'\xFFFF');
+        const std::vector<u8> written = write(file, text);
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        EXPECT_TRUE(PlatFileRead((file + u".damaged").c_str()) == written) << at;
+        EXPECT_TRUE(realm.accounts.IsChanged() && realm.Save());
+        EXPECT_TRUE(PlatFileRead(file.c_str()) == bytes) << at;
     }
     RemoveAccounts(path);
 }
