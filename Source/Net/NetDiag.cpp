@@ -96,11 +96,11 @@ struct Server {
     const char* what;
     const char16_t* prefix;  // of its name
     u8 protocol;
+    const ExeAddress* given = NetGetAuthServer();  // null: it has a name
 };
 
 std::vector<PlatAddress> FindServer(Diagnosis& diagnosis, const Server& server) {
-    if (const ExeAddress* const given = NetGetAuthServer())
-        return {{__builtin_bswap32(given->host), static_cast<u16>(ExeAddrGetPort(*given))}};
+    if (server.given) return {{__builtin_bswap32(server.given->host), static_cast<u16>(ExeAddrGetPort(*server.given))}};
     char16_t name[128];
     DnsNameBuild(0, server.prefix, 1, 1, arrsize(name), name, DNS_NAME_QUALIFIED);
     const u32 start = ExeTimeGetMs();
@@ -164,12 +164,15 @@ void Diagnose(Diagnosis& diagnosis) {
     TestServer(diagnosis, {"Account server", u"Auth", CONNECT_AUTH});
     TestServer(diagnosis, {"File server", u"File", CONNECT_FILE});
 
-    const std::string url = NetPortalGetUrl();
+    const NetPortalPlace portal = NetPortalFind();
     const u32 start = ExeTimeGetMs();
-    if (const u32 status = AskPortal(url))
-        diagnosis.Write("Account portal: %s answers after %u ms (%u)", url.c_str(), ExeTimeGetMs() - start, status);
+    if (portal.IsLocal())
+        TestServer(diagnosis, {"Account portal", nullptr, CONNECT_PORTAL, &portal.local});
+    else if (const u32 status = AskPortal(portal.url))
+        diagnosis.Write("Account portal: %s answers after %u ms (%u)", portal.url.c_str(), ExeTimeGetMs() - start,
+                        status);
     else
-        diagnosis.WriteFault("Account portal: %s can't be reached", url.c_str());
+        diagnosis.WriteFault("Account portal: %s can't be reached", portal.url.c_str());
 }
 
 // ---- The window ----

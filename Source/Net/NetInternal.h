@@ -104,7 +104,12 @@ void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_
 void NetCharacterReset();
 
 // ---- The account portal (NetPortal.cpp) ----
-std::string NetPortalGetUrl();  // empty: it can't be reached in a safe way
+struct NetPortalPlace {
+    std::string url;   // with https,
+    ExeAddress local;  // or on this machine; neither: it can't be reached in a safe way
+    bool IsLocal() const { return local.host; }
+};
+NetPortalPlace NetPortalFind();
 void NetPortalCancel();
 void NetPortalOnAnswer(std::span<const u8> data);            // NET_EVENT_PORTAL
 void NetPortalHideTickets(std::span<u8> data);               // of the same event

@@ -4,10 +4,14 @@
 
 #include "Base/ByteReader.h"
 #include "Base/DnsName.h"
+#include "Base/Handle.h"
+#include "Base/Lock.h"
 #include "Base/Log.h"
 #include "Base/OsStore.h"
 #include "Base/Prop.h"
+#include "Base/Socket.h"
 #include "Base/Str.h"
+#include "Net/Msg/MsgCall.h"
 #include "Net/Msg/PortalXml.h"
 #include "Net/Msg/ServerKey.h"
 #include "Net/NetInternal.h"
@@ -30,17 +34,18 @@ namespace {
 
 constexpr u32 TIMEOUT_MS = 30'000;
 constexpr u32 STATUS_OK = 200;
-constexpr std::string_view SECURE = "https://", PLAIN = "http://";
 
 struct Account {
     std::u16string name;
     GameKey ticket;
 };
 
+class CLocalQuestion;
+
 struct Portal {
     PlatHttp* http = nullptr;
-    CurveKey secret = {}, realmKey = {};  // of the latest question to a portal on this machine; 0: it went elsewhere
-    u32 number = 0;                       // of the latest question; 0: nobody waits for the answer
+    CLocalQuestion* local = nullptr;
+    u32 number = 0;  // of the latest question; 0: nobody waits for the answer
     char16_t loginName[NET_ACCOUNT_CHARS] = {};
     bool isOfPlatform = false;
     std::string session;
@@ -72,62 +77,106 @@ struct AnswerHead {  // of NET_EVENT_PORTAL; the text follows
     u32 status;
 };
 
-bool Decipher(TArray<u8>* out, std::span<const u8> answer) {
-    CByteReader reader(answer);
-    const auto seed = reader.Read<PortalSeed>();
-    CMsgCipher cipher;
-    return PortalStartCipher(&cipher, s_portal.secret, s_portal.realmKey, seed, false) &&
-           cipher.Decipher(out, reader.Rest()) == reader.Left();
+void* ToArgument(u32 number) {
+    return reinterpret_cast<void*>(std::uintptr_t{number});
 }
 
-void OnAnswer(void* argument, u32 status, std::string_view body) {
-    const std::span<const u8> bytes(reinterpret_cast<const u8*>(body.data()), body.size());
+void OnAnswer(void* argument, u32 status, std::string_view body) {  // any thread
     TArray<u8> event;
     CByteWriter writer(event);
     writer.Write(AnswerHead{static_cast<u32>(reinterpret_cast<std::uintptr_t>(argument)), status});
-    if (s_portal.secret == CurveKey{})
-        writer.WriteBytes(bytes);
-    else if (status == STATUS_OK && !Decipher(&event, bytes))
-        event.Truncate(sizeof(AnswerHead));  // somebody else has answered
+    writer.WriteBytes({reinterpret_cast<const u8*>(body.data()), body.size()});
     NetPost(NET_EVENT_PORTAL, event.Data(), event.Count());
     OsSecureZero(event.Data(), event.Count());
 }
 
+// A question to the realm of this machine, as Net/Msg/PortalXml.h says. The socket ends on its own time and on other
+// threads, after the portal has let go of it.
+class CLocalQuestion : public CRefObject {
+public:
+    CLocalQuestion(u32 number, std::string text) : m_number(number), m_text(std::move(text)) {}
+    ~CLocalQuestion() override {
+        Wipe(m_text);
+        OsSecureZero(m_answer.Data(), m_answer.Count());
+    }
+
+    void Ask(const ExeAddress& realm) {
+        const MsgConnect& connect = m_call.Begin(CONNECT_PORTAL, realm);
+        AddRef();  // the socket's
+        CAutoLock lock(m_lock);
+        IoSocketConnect(&m_connectId, realm, Notify, this, {reinterpret_cast<const u8*>(&connect), sizeof connect},
+                        TIMEOUT_MS, 0, 0, 0, 0);
+    }
+    void Close() {
+        CAutoLock lock(m_lock);
+        m_isClosed = true;
+        if (m_sock)
+            IoSocketDisconnect(m_sock);
+        else
+            IoSocketConnectCancel(Notify, m_connectId);
+    }
+
+private:
+    static u32 Notify(CNtSocket* sock, u32 code, void* record, void** user) {
+        CLocalQuestion* const question = static_cast<CLocalQuestion*>(*user);
+        switch (code) {
+            case NOTIFY_SOCK_CONNECTED: {
+                CAutoLock lock(question->m_lock);
+                question->m_sock = sock;
+                return !question->m_isClosed;
+            }
+            case NOTIFY_SOCK_READ:
+                return question->OnRead(static_cast<IoSocketReadRecord*>(record));
+            case NOTIFY_SOCK_CLOSED:
+            case NOTIFY_SOCK_CONNECT_FAILED:
+                question->OnEnd(sock);
+                break;
+        }
+        return 0;
+    }
+
+    bool OnRead(IoSocketReadRecord* read) {
+        CAutoLock lock(m_lock);
+        const bool wasAgreed = m_call.IsAgreed();
+        const u32 taken = m_call.Hear(&m_answer, {read->buffer, read->bytes});
+        if (m_isClosed || taken == MSG_CIPHER_FAULT) return false;
+        read->consumed = taken;
+        if (wasAgreed || !m_call.IsAgreed()) return true;
+        TArray<u8> words;
+        m_call.Say(&words, {reinterpret_cast<const u8*>(m_text.c_str()), m_text.size() + 1});
+        return IoSocketSend(m_sock, words.Data(), words.Count());
+    }
+    void OnEnd(CNtSocket* sock) {
+        {
+            CAutoLock lock(m_lock);
+            m_sock = nullptr;
+            const std::string_view answer(reinterpret_cast<const char*>(m_answer.Data()), m_answer.Count());
+            if (!m_isClosed) OnAnswer(ToArgument(m_number), answer.empty() ? 0 : STATUS_OK, answer);
+            m_isClosed = true;
+            if (sock) IoSocketDelete(sock);
+        }
+        Release();
+    }
+
+    const u32 m_number;
+    CCritSect m_lock;  // guards the rest
+    std::string m_text;
+    TArray<u8> m_answer;
+    u32 m_connectId = 0;
+    CNtSocket* m_sock = nullptr;  // null before it stands, and after its end
+    bool m_isClosed = false;      // nobody wants to know any more
+    CMsgCall m_call;
+};
+
 void Stop() {
     s_portal.number = 0;
     if (s_portal.http) PlatHttpClose(s_portal.http);
-    s_portal.http = nullptr;
-    OsSecureZero(s_portal.secret.data(), sizeof s_portal.secret);
-}
-
-// The question as it travels; empty when nobody is there who may hear it.
-std::string Encipher(std::string question) {
-    const ExeAddress local{.host = 127};
-    s_portal.secret = CurveMakeSecret();
-    CMsgCipher cipher;
-    TArray<u8> out;
-    if (ServerKeyFind(local, &s_portal.realmKey) &&
-        PortalStartCipher(&cipher, s_portal.secret, s_portal.realmKey, {}, false)) {
-        out.Append(CurveGetPublic(s_portal.secret));
-        cipher.Encipher(&out, {reinterpret_cast<const u8*>(question.data()), question.size()});
+    if (s_portal.local) {
+        s_portal.local->Close();
+        s_portal.local->Release();
     }
-    Wipe(question);
-    return {reinterpret_cast<const char*>(out.Data()), out.Count()};
-}
-
-void Ask(XmlDocument question) {
-    Stop();
-    s_portal.number = NetNextNumber();
-    if (EventContextIsPlayback()) return;
-    const std::string url = NetPortalGetUrl();
-    if (url.empty()) LogMsg(LOG_ERROR, "The account portal can only be reached with https");
-    std::string body = XmlWrite(question);
-    Wipe(question);
-    if (url.starts_with(PLAIN)) body = Encipher(std::move(body));
-    if (!url.empty() && !body.empty())
-        s_portal.http = PlatHttpPost(url.c_str(), "text/xml", std::move(body), TIMEOUT_MS, OnAnswer,
-                                     reinterpret_cast<void*>(std::uintptr_t{s_portal.number}));
-    if (!s_portal.http) OnAnswer(reinterpret_cast<void*>(std::uintptr_t{s_portal.number}), 0, {});
+    s_portal.http = nullptr;
+    s_portal.local = nullptr;
 }
 
 // ---- A login ----
@@ -135,6 +184,34 @@ void Ask(XmlDocument question) {
 void End(u32 result) {
     NetTransaction request = NetTakeKind(NET_REQUEST_LOGIN);
     NetFinish(request, result);
+}
+
+void OnPatienceEnds(const EventTimer& timer) {
+    if (!s_portal.number || timer.argument != ToArgument(s_portal.number)) return;
+    Stop();
+    End(NET_ERR_CONNECTION);
+}
+
+void Ask(XmlDocument question) {
+    Stop();
+    s_portal.number = NetNextNumber();
+    void* const number = ToArgument(s_portal.number);
+    EventTimerCreate(TIMEOUT_MS / 1000.0f, OnPatienceEnds, number);
+    if (EventContextIsPlayback()) return;
+    const NetPortalPlace portal = NetPortalFind();
+    std::string text = XmlWrite(question);
+    Wipe(question);
+    if (portal.IsLocal()) {
+        s_portal.local = new CLocalQuestion(s_portal.number, std::move(text));
+        s_portal.local->AddRef();
+        s_portal.local->Ask(portal.local);
+        return;
+    }
+    if (portal.url.empty())
+        LogMsg(LOG_ERROR, "The account portal can only be reached with https");
+    else
+        s_portal.http = PlatHttpPost(portal.url.c_str(), "text/xml", std::move(text), TIMEOUT_MS, OnAnswer, number);
+    if (!s_portal.http) OnAnswer(number, 0, {});
 }
 
 bool Begin(const char16_t* loginName) {  // false: another one is running, which the event tells
@@ -193,10 +270,10 @@ void Login(const char16_t* loginName, XmlDocument question, bool isOfPlatform) {
 }  // namespace
 
 // A password goes over the net enciphered, or doesn't leave this machine.
-std::string NetPortalGetUrl() {
-    constexpr std::string_view LOCAL = "127.0.0.1";
-    std::string url = ToUtf8(ParamGetString(PARAM_PORTAL));
-    if (url.empty()) {
+NetPortalPlace NetPortalFind() {
+    constexpr std::u16string_view SECURE = u"https://", PLAIN = u"http://";
+    std::u16string place = ParamGetString(PARAM_PORTAL);
+    if (place.empty()) {
         char16_t host[128];
         if (const ExeAddress* const given = NetGetAuthServer()) {
             ExeAddrToString(*given, host, arrsize(host), EXE_ADDR_HOST_AND_PORT);
@@ -205,15 +282,14 @@ std::string NetPortalGetUrl() {
             DnsNameBuild(0, u"Auth", 1, 1, arrsize(name), name, 0);
             StrPrintf(host, u"%s:%u", name, NET_DEFAULT_PORT);
         }
-        url = ToUtf8(host);
+        place = host;
     }
-    const auto isLocal = [&](std::string_view address) {
-        if (!address.starts_with(LOCAL) || address.find('@') != address.npos) return false;
-        return address.size() == LOCAL.size() || address[LOCAL.size()] == ':' || address[LOCAL.size()] == '/';
-    };
-    if (url.starts_with(SECURE)) return url;
-    if (url.starts_with(PLAIN)) return isLocal(std::string_view(url).substr(PLAIN.size())) ? url : std::string();
-    return std::string(isLocal(url) ? PLAIN : SECURE) + url;
+    if (place.starts_with(SECURE)) return {ToUtf8(place.c_str()), {}};
+    const bool isPlain = place.starts_with(PLAIN);
+    if (isPlain) place.erase(0, PLAIN.size());
+    ExeAddress local;
+    if (ExeAddrFromString(&local, place.c_str(), NET_DEFAULT_PORT) && ServerKeyIsLocal(local)) return {{}, local};
+    return {isPlain ? std::string() : "https://" + ToUtf8(place.c_str()), {}};
 }
 
 void NetPortalCancel() {

@@ -343,15 +343,15 @@ public:
             FileHello hello{.programId = 0, .build = 0, .programFileId = 0};
         } fileHello;
         const MsgHello hello{.programId = 0, .build = 0, .wireHash = realm.wireHash, .key = {}};
-        constexpr std::string_view POST = "POST / HTTP/1.1\r\nContent-Length: 200\r\n\r\n";
         std::vector<u8> words;
-        if (protocol == CONNECT_PORTAL || random() % 8 == 0)
+        if (random() % 8 == 0)
             m_session = realm.Create(protocol);
+        else if (protocol == CONNECT_PORTAL)
+            Connect(realm, protocol, '<');
         else if (protocol == CONNECT_FILE)
             Connect(realm, protocol, fileHello);
         else
             Connect(realm, protocol, hello);
-        if (protocol == CONNECT_PORTAL) words.assign(POST.begin(), POST.end());
         for (u32 i = 0; i < 50; ++i) {
             for (u32 more = random() % 300; more; --more)
                 words.push_back(static_cast<u8>(random() % 3 ? random() % 4 : random()));

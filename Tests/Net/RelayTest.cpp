@@ -2,6 +2,7 @@
 #include "Net/FileRealm.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Net/Msg/MsgConnect.h"
+#include "Net/Msg/PortalXml.h"
 #include "Net/MsgConn.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
@@ -155,7 +156,7 @@ TEST(Relay, LearnsNothing) {
             return relay.HasHeard(narrow) ||
                    relay.HasHeard({reinterpret_cast<const u8*>(text.data()), text.size() * sizeof text[0]});
         };
-        EXPECT_TRUE(hasHeardText(u"POST"));
+        EXPECT_TRUE(relay.HasHeard(BytesOf(MSG_REPLY_MARK)));
         for (const char16_t* secret : {ANNA, PASSWORD, u"Anna Of"})
             EXPECT_FALSE(hasHeardText(secret));
         EXPECT_FALSE(relay.HasHeard(BytesOf(granted.key)));
@@ -172,7 +173,6 @@ TEST(Relay, CanChangeNothing) {
         CRelay relay(realm.port);
         CTestClient client;
         EXPECT_EQ(LogIn(client), u32{NET_SUCCESS});
-        constexpr u32 PORTAL_QUESTION = 130, PORTAL_ANSWER = 120;  // behind the heads
         const struct {
             u8 kind;
             bool isServers;
@@ -180,8 +180,8 @@ TEST(Relay, CanChangeNothing) {
         } CASES[] = {
             {CONNECT_AUTH, false, {4, 99, 110, 200}},
             {CONNECT_AUTH, true, {3, 67, 99, 104, 130}},
-            {CONNECT_PORTAL, false, {PORTAL_QUESTION}},
-            {CONNECT_PORTAL, true, {PORTAL_ANSWER}},
+            {CONNECT_PORTAL, false, {4, 99, 110, 150}},
+            {CONNECT_PORTAL, true, {3, 67, 99, 104, 130}},
         };
         for (const auto& row : CASES)
             for (const u32 at : row.places) {
@@ -265,33 +265,34 @@ TEST(Relay, CantSwapAFile) {
     }()));
 }
 
-// Two answers that were sealed alike would tell each other's content.
-TEST(Relay, LearnsNothingByRepeatingALogin) {
-    const CurveKey client = CurveMakeSecret(), realm = CurveMakeSecret();
-    const std::string text = XmlWrite({{"Login", {{"name", "anna@example.org"}, {"password", "secret7"}}}});
-    CMsgCipher cipher;
-    ASSERT_TRUE(PortalStartCipher(&cipher, client, CurveGetPublic(realm), {}, false));
-    TArray<u8> question;
-    question.Append(CurveGetPublic(client));
-    cipher.Encipher(&question, {reinterpret_cast<const u8*>(text.data()), text.size()});
-    const std::string head = "POST / HTTP/1.1\r\nContent-Length: " + std::to_string(question.Count()) + "\r\n\r\n";
-    Bytes request(head.begin(), head.end());
-    request.insert(request.end(), question.begin(), question.end());
-
+TEST(Relay, RepeatsALoginInVain) {
+    const CurveKey realm = CurveMakeSecret();
     CAccounts accounts;
-    TArray<u8> answers[2];
-    for (TArray<u8>& answer : answers) {
-        CPortalSession session(&accounts, realm);
-        ASSERT_EQ(session.Receive(request), request.size());
-        while (answer.IsEmpty())
-            session.Send(&answer);
-    }
-    const std::string_view first(reinterpret_cast<const char*>(answers[0].Data()), answers[0].Count());
-    ASSERT_EQ(answers[0].Count(), answers[1].Count());
-    u32 alike = 0;
-    for (std::size_t at = first.find("\r\n\r\n") + 4; at < first.size(); ++at)
-        alike += answers[0][static_cast<u32>(at)] == answers[1][static_cast<u32>(at)];
-    EXPECT_LT(alike, 20u);
+    CMsgAgreement client;
+    const MsgConnect connect = client.Ask(CONNECT_PORTAL);
+    const auto begin = [&](CPortalSession& session, TArray<u8>* reply) {
+        EXPECT_EQ(session.Receive(BytesOf(connect)), sizeof connect);
+        session.Send(reply);
+        EXPECT_EQ(reply->Count(), sizeof(MsgConnectReply));
+    };
+    CPortalSession session(&accounts, realm), repeated(&accounts, realm);
+    TArray<u8> reply, question, answer;
+    begin(session, &reply);
+    CMsgCipher cipher;
+    ASSERT_TRUE(client.Agree(CurveGetPublic(realm), *reinterpret_cast<MsgConnectReply*>(reply.Data()), &cipher));
+    const std::string text = XmlWrite({{"Login", {{"name", "anna@example.org"}, {"password", "secret7"}}}});
+    cipher.Encipher(&question, {reinterpret_cast<const u8*>(text.c_str()), text.size() + 1});
+    EXPECT_EQ(session.Receive(question.Span()), question.Count());
+    while (answer.IsEmpty())
+        session.Send(&answer);
+    const GameKey ticket = accounts.Find(ANNA)->ticketDigest;
+    EXPECT_FALSE(ticket.IsNone());
+
+    reply.Truncate(0);
+    begin(repeated, &reply);
+    EXPECT_EQ(repeated.Receive(question.Span()), SESSION_END);
+    EXPECT_FALSE(repeated.IsBusy());
+    EXPECT_EQ(accounts.Find(ANNA)->ticketDigest, ticket);
 }
 
 // Somebody else listens where the realm should be: it hears nothing that it could use, and can't answer.

@@ -13,11 +13,12 @@
 //   (ServerKey.h), so nobody can stand in for the server, or between the two.
 //
 // The first thing in the cipher is the client's MsgHello, and the server's MsgWelcome in answer to it. Those for files
-// go on as Net/FileWire.h has it.
+// go on as Net/FileWire.h has it, questions to the portal as Msg/PortalXml.h.
 
 constexpr u8 CONNECT_GAME = 1;  // the first byte of a connection tells what it is for
 constexpr u8 CONNECT_AUTH = 2;
 constexpr u8 CONNECT_FILE = 3;
+constexpr u8 CONNECT_PORTAL = 4;  // of this machine; others are reached with https
 constexpr u32 MSG_PUBLIC_BYTES = 64;
 
 struct MsgConnect {

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "Base/OsStore.h"
-
 namespace {
 
 struct Entity {
@@ -141,14 +139,4 @@ std::string XmlWrite(const XmlDocument& document) {
 
 bool XmlRead(std::string_view text, XmlDocument* document) {
     return CParser(text).Read(document);
-}
-
-bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey, const PortalSeed& seed,
-                       bool isServer) {
-    CurveKey shared;
-    if (!CurveAgree(secret, otherKey, &shared)) return false;
-    const std::span<const u8> secrets[] = {shared, seed};
-    cipher->Start(secrets, isServer);
-    OsSecureZero(shared.data(), sizeof shared);
-    return true;
 }
