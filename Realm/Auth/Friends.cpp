@@ -15,7 +15,7 @@ static AuthFriend Describe(CRealm& realm, const Friend& entry, u32 transaction) 
     StrCopy(message.friendName, entry.friendName.c_str(), AUTH_NAME);
     StrCopy(message.characterName, entry.characterName.c_str(), AUTH_NAME);
     const Account* const other = realm.accounts.Find(entry.user);
-    if (entry.category != CATEGORY_FRIEND || !other || !other->session) return message;
+    if (entry.category != CATEGORY_FRIEND || !other || !other->session || !other->onlineStatus) return message;
     message.onlineStatus = other->onlineStatus;
     if (const Player* const player = realm.players.Find(*other)) {
         StrCopy(message.characterName, player->character.c_str(), AUTH_NAME);

@@ -164,6 +164,27 @@ TEST_F(RealmTrade, EndsWhenOneWalksAway) {
     EXPECT_FALSE(m_anna->trade || m_corin->trade);
 }
 
+TEST(RealmFriends, DontFindWhoAppearsOffline) {
+    SampleRealm realm;
+    CTestPlayer corin(realm, CORIN, 2);
+    Account& anna = *realm.accounts.FindByCharacter(ANNA);
+    anna.friends = {{corin->account->key, CATEGORY_FRIEND, u"My Friend", u"Another"}};
+    CTestLogin annas(realm, anna), corins(realm, *corin->account);
+    AuthFriend shown{};
+    shown.category = CATEGORY_FRIEND;
+    shown.onlineStatus = 1;
+    shown.user = corin->account->key;
+    shown.mapId = 2;
+    StrCopy(shown.friendName, u"My Friend", AUTH_NAME);
+    StrCopy(shown.characterName, CORIN, AUTH_NAME);
+    corins.Ask(AuthFriendStatus{.status = 1});
+    EXPECT_TRUE(annas.HasHeard(shown));
+    shown.onlineStatus = shown.mapId = 0;
+    StrCopy(shown.characterName, u"Another", AUTH_NAME);
+    corins.Ask(AuthFriendStatus{.status = 0});
+    EXPECT_TRUE(annas.HasHeard(shown));
+}
+
 TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     SampleRealm realm;
     CTestPlayer anna(realm, ANNA, 0), corin(realm, CORIN, 0), edda(realm, EDDA, 0), una(realm, STRANGER, 0);
