@@ -131,6 +131,7 @@ bool MainStartup(char** arguments) {
     if (!DownloadStartup()) return false;
     PrefStartup();
     if (const char16_t* recording = ParamGetString(PARAM_PLAYBACK); *recording) {
+        PlatPretend();  // the player has done it once
         EventContextCreatePlayback(MainOnCreate, recording);
         return true;
     }

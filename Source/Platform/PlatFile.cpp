@@ -77,13 +77,14 @@ bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info) {
 
 bool PlatFileDelete(const char16_t* path) {
     const std::string native = PlatPathFindNative(path);
-    return !native.empty() && Answer(unlink(native.c_str()));
+    return !native.empty() && Answer(g_platPretends ? access(native.c_str(), F_OK) : unlink(native.c_str()));
 }
 
 bool PlatFileMove(const char16_t* from, const char16_t* to) {
     const std::string source = PlatPathFindNative(from);
     const std::string target = PlatPathToNative(to);
     if (source.empty() || target.empty()) return false;
+    if (g_platPretends) return Answer(access(source.c_str(), F_OK));
     if (!renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE)) return true;
     if (errno != EINVAL) return Answer(-1);
     // A file system without that promise: a second name can't replace anything either.
@@ -121,6 +122,7 @@ bool PlatFileCopy(const char16_t* from, const char16_t* to) {
 }
 
 bool PlatFileReplaceNative(const std::string& path, std::string_view content, u32 mode) {
+    if (g_platPretends && !access(path.c_str(), F_OK)) return true;
     const std::string fresh = path + ".new";
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode);
     if (file < 0) return Answer(-1);

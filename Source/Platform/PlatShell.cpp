@@ -139,6 +139,12 @@ std::string QuoteWord(std::string_view word) {
 
 }  // namespace
 
+std::atomic<bool> g_platPretends{false};
+
+void PlatPretend() {
+    g_platPretends = true;
+}
+
 std::u16string PlatUserFolder(EPlatUserFolder folder, bool create) {
     std::string path;
     switch (folder) {
@@ -207,6 +213,7 @@ void PlatSay(const char16_t* text) {
 bool PlatProgramStart(const char16_t* path, const char16_t* arguments) {
     const std::string program = PlatPathFindNative(path);
     if (program.find('/') == program.npos) return false;  // never one that happens to be on the search path
+    if (g_platPretends) return true;
     const pid_t process = Start(program, Split(PlatToUtf8(arguments)));
     if (process) Forget(process);
     return process;
@@ -215,6 +222,7 @@ bool PlatProgramStart(const char16_t* path, const char16_t* arguments) {
 bool PlatWebOpen(const char16_t* address) {
     const std::string text = PlatToUtf8(address);
     if (!IsWebAddress(text)) return false;
+    if (g_platPretends) return true;
     const pid_t process = Start("xdg-open", {text});
     if (!process) return false;
     // It fails at once or hands over to the browser; some browsers keep it until they end.

@@ -11,6 +11,8 @@
 #include <sstream>
 
 #include "Platform/PlatBase.h"
+#include "Platform/PlatClipboard.h"
+#include "Platform/PlatFile.h"
 #include "Platform/PlatLibrary.h"
 #include "Platform/PlatStore.h"
 
@@ -69,6 +71,25 @@ TEST_F(PlatShellTest, OnlyWebAddressesAreOpened) {
     EXPECT_EQ(Said("xdg-open"), "<https://example.com/?q=ü&x=1>");
     setenv("PATH", "/nowhere", 1);
     EXPECT_FALSE(PlatWebOpen(u"https://example.com"));
+}
+
+TEST_F(PlatShellTest, WhoPretendsLeavesTheUsersThingsAsTheyAre) {
+    WriteProgram("xdg-open", "");
+    std::ofstream(m_home / "kept") << "kept";
+    const auto pretend = [&] {
+        constexpr u8 CONTENT[] = {'n', 'e', 'w'};
+        PlatPretend();
+        const bool isDone =
+            PlatWebOpen(u"https://example.com") && PlatFileReplace(Path("kept").c_str(), CONTENT, false) &&
+            PlatFileMove(Path("kept").c_str(), Path("moved").c_str()) && PlatFileDelete(Path("kept").c_str()) &&
+            !PlatFileDelete(Path("missing").c_str()) && PlatFileReplace(Path("fresh").c_str(), CONTENT, false) &&
+            PlatClipboardSet(u"text") && PlatClipboardGet() == u"text";
+        std::_Exit(isDone ? 0 : 1);
+    };
+    EXPECT_EXIT(pretend(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(Read(m_home / "kept"), "kept");
+    EXPECT_EQ(Read(m_home / "fresh"), "new");
+    EXPECT_FALSE(std::filesystem::exists(m_home / "xdg-open.said"));
 }
 
 TEST_F(PlatShellTest, TheUserChoosesAFolder) {
