@@ -1,6 +1,7 @@
 #include "Client/ErrDialog.h"
 
 #include "Client/ErrMail.h"
+#include "Download/DnSplash.h"
 #include "Setup/Alert.h"
 #include "Setup/DnDialog.h"
 #include "Setup/DnEdit.h"
@@ -35,7 +36,7 @@ private:
 class CErrDialog : public CDnDialog {
 public:
     explicit CErrDialog(const ErrReport& report)
-        : CDnDialog(DnToWide(report.program).c_str(), {WIDTH, HEIGHT}),
+        : CDnDialog(DN_TITLE, {WIDTH, HEIGHT}),  // by which a new start finds it
           m_report(report),
           m_font(AddFont(-12, false, false, "Courier New")),
           m_mail(report) {

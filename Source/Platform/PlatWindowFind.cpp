@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -30,7 +31,7 @@ std::vector<T> GetProperty(Display* display, Window window, const char* name, At
     return values;
 }
 
-// The windows that the window manager lists, or those on the root when there is none.
+// The windows that the window manager lists, or those on the root when there is none; the newest last.
 std::vector<Window> ListWindows(Display* display, Window root) {
     std::vector<Window> windows = GetProperty<Window>(display, root, "_NET_CLIENT_LIST", XA_WINDOW);
     if (!windows.empty()) return windows;
@@ -78,7 +79,7 @@ bool PlatWindowActivate(std::u16string_view classPrefix, std::u16string_view tit
     const std::string wantedClass = PlatToUtf8(classPrefix);
     const std::string wantedTitle = PlatToUtf8(title);
     bool isFound = false;
-    for (const Window window : ListWindows(display, root)) {
+    for (const Window window : ListWindows(display, root) | std::views::reverse) {
         isFound = IsWanted(display, window, wantedClass, wantedTitle);
         if (!isFound) continue;
         Activate(display, root, window);

@@ -53,6 +53,25 @@ TEST_F(Program, EndsWithItsWindowAndWithTheScreen) {
         EXPECT_NE(file.path().filename(), "Halcyra.log") << ReadText(file.path());
 }
 
+TEST_F(Program, ANewStartBringsTheReportOfACrashForward) {
+    CTestArchive(m_folder.In("Qz.snapshot")).Write(FILE_COMPOSITE_DATA, 0, NO_RACES);
+    const CXServer screen;
+    const pid_t crashed = Start({"-nodownload", "-windowed"});
+    EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
+    kill(crashed, SIGSEGV);
+    const std::string find = "xdotool search --onlyvisible --name 'Ostrevale Vessary' getwindowpid %@ > " +
+                             (m_home / "shown").native() + " 2>&1";
+    const auto isReportShown = [&] {
+        const bool isShown = !std::system(find.c_str());
+        return isShown && std::atoi(ReadText(m_home / "shown").c_str()) != crashed;
+    };
+    EXPECT_TRUE(WaitUntil(isReportShown));
+    EXPECT_EQ(End(Start({"-nodownload"}), 0), 0);
+    EXPECT_TRUE(isReportShown()) << ReadText(m_home / "shown");
+    EXPECT_EQ(Find().size(), 2u);
+    End(crashed, SIGKILL);
+}
+
 TEST_F(Program, BecomesTheVersionThatTheServerWants) {
     // Another version is this one with another number, which stands somewhere in its code.
     constexpr u32 NEXT_PROGRAM = FILE_PROGRAM + 1;
