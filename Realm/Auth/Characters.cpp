@@ -24,7 +24,8 @@ static void OnPlay(CAuthSession& session, Account& account, const AuthCharacterP
     session.Say(answer);
 }
 
-// Deleting and renaming end the account's game, if there is one: what goes on in it knows the characters by their names.
+// Deleting and renaming end the account's game, if there is one: what goes on in it knows the characters by their
+// names.
 
 static void OnDelete(CAuthSession& session, Account& account, const AuthCharacterDelete& request) {
     const Character* const character = account.Find(request.name);
@@ -35,6 +36,19 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
     account.characters.erase(account.characters.begin() + (character - account.characters.data()));
     realm.accounts.SetChanged();
     session.Accept(request.transaction);
+}
+
+// Weapons that were fitted to the character serve it on, wherever in the account they are.
+static void RenameFitted(const World& world, Account& account, const std::u16string& oldName,
+                         const std::u16string& name) {
+    for (Character& character : account.characters) {
+        if (character.sheet.empty()) continue;  // it has never played
+        std::optional<Sheet> sheet = SheetLoad(world, account, character);
+        if (!sheet) continue;  // what can't be read stays as it is
+        for (const Place& place : sheet->inventory.GetPlaces())
+            if (const ItemPtr& item = sheet->inventory.At(place); item && item->owner == oldName) item->owner = name;
+        SheetKeep(*sheet, &account, &character);
+    }
 }
 
 // Wherever others know the character by its name. What the guild remembers of the past stays.
@@ -48,6 +62,7 @@ static void Rename(CRealm& realm, Account& account, Character& character, const 
             if (entry.user == account.key) replace(entry.characterName);
     for (auto& [index, guild] : realm.accounts.guilds.all)
         if (Membership* const member = guild.Find(account)) replace(member->name);
+    RenameFitted(realm.world, account, character.name, name);
     character.name = name;
     FriendsTellStatus(realm, account);
 }

@@ -114,6 +114,22 @@ TEST_F(RealmMarket, AChangeOfWeaponsThatFailsChangesNothing) {
     EXPECT_EQ(inventory.GetWorn(1)->id, shield);
 }
 
+TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    GetWeapon(anna).owner = ANNA;
+    Account& account = *anna->account;
+    SheetKeep(anna->sheet, &account, account.Find(ANNA));
+    account.holdings.features[FEATURE_RENAMES] = 1;
+    AuthCharacterPaidRename request{};
+    StrCopy(request.oldName, ANNA, AUTH_NAME);
+    StrCopy(request.newName, u"Anna Oak", AUTH_NAME);
+    CTestLogin(m_realm, account).Ask(request);
+    const Character* const renamed = account.Find(u"Anna Oak");
+    ASSERT_TRUE(renamed);
+    const Sheet sheet = SheetLoad(m_realm.world, account, *renamed).value();
+    EXPECT_EQ(sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->owner, renamed->name);
+}
+
 TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     Give(anna, u"Tusk", 3);
