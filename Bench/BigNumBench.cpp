@@ -5,8 +5,8 @@
 
 #include <random>
 
-// One power of a key agreement: 512 bits each. OpenSSL takes half the time: it multiplies in assembler, with two chains
-// of carries at once. A connection needs two.
+// One power of a key agreement: 512 bits each. Ours is OpenSSL's, too, with the making of its numbers. A connection
+// needs two.
 
 namespace {
 

@@ -1,74 +1,7 @@
 #include "Base/BigNum.h"
 
-#include <array>
-
 #include "Base/Math.h"
-
-namespace {
-
-using u128 = unsigned __int128;
-
-constexpr u32 WIDE_LIMBS = 8;  // 512 bits, the size of a key agreement
-using Wide = std::array<u64, WIDE_LIMBS>;
-
-// Multiplication modulo an odd number without a division: numbers are held times 2^512, and each step adds
-// the multiple of the modulus that makes the lowest limb vanish.
-class CMontgomery {
-public:
-    explicit CMontgomery(const Wide& modulus) : m_modulus(modulus) {
-        u64 inverse = modulus[0];  // right in its lowest 3 bits; each round doubles them
-        for (u32 i = 0; i < 5; ++i)
-            inverse *= 2 - modulus[0] * inverse;
-        m_factor = 0 - inverse;
-    }
-
-    Wide Mul(const Wide& a, const Wide& b) const {
-        Wide sum{};
-        u64 top = 0;
-        for (const u64 limb : b) {
-            u128 product = static_cast<u128>(a[0]) * limb + sum[0];
-            u64 carry = static_cast<u64>(product >> 64);
-            const u64 times = static_cast<u64>(product) * m_factor;
-            u128 reduced = static_cast<u128>(times) * m_modulus[0] + static_cast<u64>(product);
-#pragma GCC unroll 8
-            for (u32 j = 1; j < WIDE_LIMBS; ++j) {
-                product = static_cast<u128>(a[j]) * limb + sum[j] + carry;
-                carry = static_cast<u64>(product >> 64);
-                reduced = static_cast<u128>(times) * m_modulus[j] + static_cast<u64>(product) +
-                          static_cast<u64>(reduced >> 64);
-                sum[j - 1] = static_cast<u64>(reduced);
-            }
-            const u128 last = static_cast<u128>(top) + carry + static_cast<u64>(reduced >> 64);
-            sum[WIDE_LIMBS - 1] = static_cast<u64>(last);
-            top = static_cast<u64>(last >> 64);
-        }
-        // The sum is below twice the modulus: take it off once, or not, in the same time.
-        Wide less;
-        u64 borrow = 0;
-        for (u32 i = 0; i < WIDE_LIMBS; ++i) {
-            const u128 difference = static_cast<u128>(sum[i]) - m_modulus[i] - borrow;
-            less[i] = static_cast<u64>(difference);
-            borrow = static_cast<u64>(difference >> 64) & 1;
-        }
-        const u64 keep = 0 - static_cast<u64>(top < borrow);
-        for (u32 i = 0; i < WIDE_LIMBS; ++i)
-            less[i] = (sum[i] & keep) | (less[i] & ~keep);
-        return less;
-    }
-
-private:
-    Wide m_modulus;
-    u64 m_factor;
-};
-
-Wide Widen(const CBigNum& number) {
-    Wide wide{};
-    const std::span<const u8> bytes = number.GetData();
-    if (!bytes.empty()) std::memcpy(wide.data(), bytes.data(), bytes.size());
-    return wide;
-}
-
-}  // namespace
+#include "Platform/PlatModExp.h"
 
 void CBigNum::Trim() {
     u32 count = m_limbs.Count();
@@ -224,42 +157,12 @@ void CBigNum::DivRem(const CBigNum& numerator, const CBigNum& denominator, CBigN
 
 void CBigNum::ModExp(const CBigNum& base, const CBigNum& exponent, const CBigNum& modulus) {
     ASSERT(modulus.Count());
-    if (modulus[0] & 1 && modulus.Count() <= 2 * WIDE_LIMBS) return ModExpOdd(base, exponent, modulus);
-    CBigNum result(1), power;
-    power.Mod(base, modulus);
-    for (u32 bit = exponent.Count() * 32; bit--;) {
-        result.Mul(result, result);
-        result.Mod(result, modulus);
-        if (!(exponent[bit / 32] >> bit % 32 & 1)) continue;
-        result.Mul(result, power);
-        result.Mod(result, modulus);
-    }
-    *this = std::move(result);
-}
-
-void CBigNum::ModExpOdd(const CBigNum& base, const CBigNum& exponent, const CBigNum& modulus) {
-    constexpr u32 WINDOW_BITS = 4;
-    const CMontgomery montgomery(Widen(modulus));
-    const auto scale = [&](const CBigNum& number) {
-        CBigNum scaled;
-        scaled.SetBits(64 * WIDE_LIMBS, 1);
-        scaled.Mul(scaled, number);
-        scaled.Mod(scaled, modulus);
-        return Widen(scaled);
-    };
-    Wide powers[1 << WINDOW_BITS] = {scale(CBigNum(1)), scale(base)};
-    for (u32 i = 2; i < arrsize(powers); ++i)
-        powers[i] = montgomery.Mul(powers[i - 1], powers[1]);
-
-    Wide result = powers[0];
-    for (u32 bit = exponent.Count() * 32; bit;) {
-        bit -= WINDOW_BITS;
-        for (u32 i = 0; i < WINDOW_BITS; ++i)
-            result = montgomery.Mul(result, result);
-        result = montgomery.Mul(result, powers[exponent[bit / 32] >> bit % 32 & (arrsize(powers) - 1)]);
-    }
-    result = montgomery.Mul(result, Wide{1});
-    SetBytes({reinterpret_cast<const u8*>(result.data()), sizeof result});
+    TArray<u32> power;
+    power.SetCount(modulus.Count());
+    PlatModExp({reinterpret_cast<u8*>(power.Data()), power.Count() * sizeof(u32)}, base.GetData(), exponent.GetData(),
+               modulus.GetData());
+    m_limbs.Swap(power);
+    Trim();
 }
 
 void CBigNum::Random(u32 bits, CBigNum& seed) {

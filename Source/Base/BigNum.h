@@ -38,8 +38,6 @@ public:
 
 private:
     void Trim();
-    // For an odd modulus of up to 512 bits, and much faster.
-    void ModExpOdd(const CBigNum& base, const CBigNum& exponent, const CBigNum& modulus);
 
     TArray<u32> m_limbs;  // the least significant first; the last is not 0
 };
