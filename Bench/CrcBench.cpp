@@ -7,7 +7,7 @@
 #include <vector>
 
 // Blocks of an archive, 256 KiB each. Ours and ISA-L make the same multiplications, of which the processor does so many
-// and no more; its assembler keeps a tenth ahead.
+// and no more.
 
 namespace {
 

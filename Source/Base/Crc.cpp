@@ -85,7 +85,7 @@ constexpr Distance MOVE_ONE(16);
 // The same with vectors of 64 bytes, for processors that have them. What the folding leaves stands for the
 // whole message so far and goes the narrow way.
 [[gnu::target("vpclmulqdq,avx512f")]] u32 FoldedWide(u32 crc, std::span<const u8> data) {
-    constexpr u32 WIDE_LANES = 4;
+    constexpr u32 WIDE_LANES = 8;
     constexpr Distance MOVE_WIDE(64 * WIDE_LANES);
     const __m512i distance = _mm512_set4_epi64(MOVE_WIDE.high, MOVE_WIDE.low, MOVE_WIDE.high, MOVE_WIDE.low);
     __m512i lanes[WIDE_LANES];
@@ -108,7 +108,7 @@ constexpr Distance MOVE_ONE(16);
 u32 Update(u32 crc, std::span<const u8> data) {
     static const bool canFold = __builtin_cpu_supports("pclmul");
     static const bool canFoldWide = __builtin_cpu_supports("vpclmulqdq") && __builtin_cpu_supports("avx512f");
-    if (canFoldWide && data.size() >= 512) return FoldedWide(crc, data);
+    if (canFoldWide && data.size() >= 2048) return FoldedWide(crc, data);
     if (canFold && data.size() >= 16 * LANES) return Folded(crc, data);
     return Bytewise(crc, data);
 }
