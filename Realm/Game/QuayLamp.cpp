@@ -10,7 +10,6 @@ constexpr f32 BURNING_SECONDS = 180;
 constexpr char16_t OIL[] = u"LampOil";
 
 const TState<f64> s_burnsUntil;  // of the lamp that is lit
-const TState<f64> s_toldUntil;   // of players: a double click uses it twice
 
 void Refill(Player& player, Agent& lamp, u32 itemId);
 
@@ -19,12 +18,8 @@ void Use(Player& player, Agent& lamp) {  // with what he has in his bags
     for (const Place& place : inventory.GetPlaces())
         if (const ItemPtr& item = inventory.At(place); item && place.IsCarried() && item->kind.key == OIL)
             return Refill(player, lamp, item->id);
-    constexpr f32 READING_SECONDS = 5;
     Refuse(player, TEXT_NO_OIL);
-    f64& toldUntil = s_toldUntil[player];
-    if (player.zone->now < toldUntil) return;
     TellPlayer(player, TEXT_NO_OIL);  // it is too long for the moment that a refusal shows
-    toldUntil = player.zone->now + READING_SECONDS;
 }
 
 const Gadget DARK_LAMP{.modelFileId = FILE_PROPS + PROP_DARK_LAMP, .name = TEXT_LAMP, .use = Use, .take = Refill};

@@ -89,7 +89,7 @@ f32 s_speed;  // units a millisecond
 f32 s_speedScale = 1, s_acceleration = 0;
 Coord2f s_deadZones{0.05f, 0.05f};
 u32 s_lastAccept;
-bool s_doubleArmed = true;
+bool s_doubleArmed = true;  // not when the pointer has been moved since: that means something else
 
 // ---- Flicks ----
 enum EFlickState : u32 { FLICK_START, FLICK_IDLE, FLICK_MOVING, FLICK_ABOVE };
@@ -343,6 +343,7 @@ Frame* FindScope(Frame* origin) {
 bool GamepadNavigate(u32 flickDir) {
     ASSERT(flickDir < FLICK_DIR_COUNT);
     if (!s_navigation) return false;
+    s_doubleArmed = false;
     constexpr Coord2f DIRECTIONS[FLICK_DIR_COUNT] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
     const FrameId originId = IdOf(FrameUnderPointer());
     Frame* origin = FrameFind(originId);
@@ -447,6 +448,7 @@ void GamepadUpdatePointer(u32 elapsedMs) {
     const f32 length = square > 0.0001f ? std::sqrt(square) : 0;
     const f32 wanted = length * square * s_speedScale;
     if (wanted > 0) {
+        s_doubleArmed = false;
         s_speed = wanted > s_speed && s_acceleration > 0 ? std::min(wanted, s_speed + s_acceleration * elapsed / 1000)
                                                          : wanted;
         const FrameScreen& screen = FrameGetScreen();

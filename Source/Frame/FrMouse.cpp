@@ -51,6 +51,7 @@ u32 s_flags;
 u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
+FrameId s_clickedId;  // under the pointer when the left button went down for a first time
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
 
 constexpr u32 ButtonBit(u32 button) {
@@ -245,6 +246,19 @@ void CloseEphemerals(FrameId hitId) {
     }
 }
 
+// The second half of a double click is for what the first one has hit. That may have closed since, or slid away, and
+// whatever is there now isn't meant.
+bool IsMeant(const EventMouse& event, FrameId hitId) {
+    if (event.button) return true;
+    const Frame* hit = FrameFind(hitId);
+    while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
+        hit = hit->m_parent;
+    const FrameId id = hit ? hit->m_id : 0;
+    if (event.flags & EVENT_MOUSE_DOUBLE_CLICK) return id == s_clickedId;
+    s_clickedId = id;
+    return true;
+}
+
 void MouseButtonDown(const EventMouse& event, EPointer pointer) {
     if (event.button >= FIRST_EXTRA_BUTTON) {
         KeyOnDownEvent({KEY_MOUSE_LEFT + event.button, 0, event.modifiers});
@@ -254,6 +268,7 @@ void MouseButtonDown(const EventMouse& event, EPointer pointer) {
     s_lastEvent.buttonState = event.buttonState;
     if (s_drag.source && MouseDragCheckDrop(event)) return;
     const Hit hit = HitTest(event, ButtonMask(event.button), pointer);
+    if (!IsMeant(event, hit.id)) return;
     if (hit.element) {
         if (Frame* underMouse = FrameFind(hit.id)) FrameRelationActivate(underMouse);
     }

@@ -7,6 +7,9 @@
 
 struct Frame;
 
+// Beside the mouse flags of every frame: a double click may begin on this one and end on its parent, or the other way.
+constexpr u32 FRAME_MOUSE_OF_PARENT = 0x80;
+
 struct FrameMousePart {
     u32 m_mouseFlags = FRAME_MOUSE_DEFAULT;
     u32 m_buttonState = 0;  // buttons pressed on the frame and not yet released

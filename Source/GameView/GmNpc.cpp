@@ -115,8 +115,7 @@ private:
         FrameInvalidateLayers(m_frameId, 1 << FRAME_BORDER_LAYER);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        // The second half of a double click meant the answer that stood here before.
-        if (UiIsClick(mouse) && !UiIsDoubleClick(mouse)) SetPressed(true);
+        if (UiIsClick(mouse)) SetPressed(true);
     }
     void OnFrameMouseUp(const FrameMsgMouse& mouse) override {
         if (mouse.button || !m_isPressed) return;

@@ -56,6 +56,7 @@ struct GmViewState {  // begins anew with each view
 
     Coord2f mouse{};           // from -1 to 1
     f32 idleClicks = 0;        // attacks clicked again and again; one less each second
+    u32 clickedAgent = 0;      // by the last click on the world or on a name there
     u32 interactionAgent = 0;  // whom the transient dialogs speak with
     u32 lastTradeMs = 0;
     std::optional<u32> swipeTouch{};  // the finger that leads the camera

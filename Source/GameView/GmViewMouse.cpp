@@ -2,7 +2,6 @@
 #include <optional>
 #include <utility>
 
-#include "Base/Time.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharConstWire.h"
 #include "Game/Cinematic/CinematicCli.h"
@@ -46,16 +45,18 @@ void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
     }
     if (mouse.flags & MOUSE_FROM_GAMEPAD) return;
 
-    // The first half of a double click may have moved the picture, so that the second one finds only the ground.
-    static u32 s_clickedAgent;
-    u32 agentId = AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point);
-    if (mouse.flags & MOUSE_DOUBLE_CLICK && !AvValidate(agentId)) agentId = s_clickedAgent;
-    s_clickedAgent = agentId;
+    // Whom the first half of a double click has hit gets the second one, too: by now the picture may have moved, or he
+    // has gone.
+    const bool isSecond = mouse.flags & MOUSE_DOUBLE_CLICK;
+    const u32 clicked = isSecond ? g_gmView.clickedAgent : 0;
+    const u32 agentId = clicked ? clicked : AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point);
     if (AvValidate(agentId)) {
         UiMsgGameSelect select{UiMsgGameSelect::FLAG_DUE_TO_CLICK, agentId};
-        if (mouse.flags & MOUSE_DOUBLE_CLICK) select.flags |= UiMsgGameSelect::FLAG_DBL_CLICK;
+        if (isSecond) select.flags |= UiMsgGameSelect::FLAG_DBL_CLICK;
         return FrameBroadcastMsg(UI_MSG_GAME_SELECT, &select);
     }
+    if (clicked) return;
+    g_gmView.clickedAgent = 0;
     constexpr u32 MAP_WITHOUT_CLICK_WALK = 467;
     if (MissionCliIsObserver() || g_gmView.Has(GM_VIEW_FLAG_SUPPRESS_ACTIONS | GM_VIEW_FLAG_NO_CLICK_WALK) ||
         MissionCliGetMapId() == MAP_WITHOUT_CLICK_WALK)
@@ -110,17 +111,8 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
 
 // ---- The mouse ----
 
-// True for the second half of a double click whose first one closed a window: it isn't meant for what lies behind that.
-static bool IsMeantForWindow(const FrameMsgMouse& mouse) {
-    constexpr u32 LONGEST_DOUBLE_CLICK_MS = 1000;
-    static u32 s_clickedMs;
-    if (mouse.button != BUTTON_LEFT) return false;
-    const u32 sinceMs = TimeGetMs() - std::exchange(s_clickedMs, TimeGetMs());
-    return mouse.flags & MOUSE_DOUBLE_CLICK && sinceMs > LONGEST_DOUBLE_CLICK_MS;
-}
-
 void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse) {
-    if (IsWorldShut() || IsMeantForWindow(mouse)) return;
+    if (IsWorldShut()) return;
     const bool isPlayer = !MissionCliIsObserver();
     if (mouse.button == BUTTON_MIDDLE || mouse.button == BUTTON_RIGHT) {
         if (!(mouse.buttonState & (mouse.button == BUTTON_MIDDLE ? FRAME_MOUSE_RIGHT : FRAME_MOUSE_MIDDLE))) {

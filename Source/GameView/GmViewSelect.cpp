@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliMove.h"
@@ -55,13 +57,24 @@ void GmViewSelectAgent(u32 agentId, u32 player) {
         CharCliWatchAgent(agentId);
 }
 
+// The second half of a double click would use it once more. Only that one calls out what he does, however.
+bool IsUsedByClick(u32 agentId) {
+    return GmViewGetSelectAction(agentId, false, UiMsgGameSelect::FLAG_DUE_TO_CLICK) == WORLD_ACTION_USE &&
+           !GmChatIsCalloutKeyDown();
+}
+
 void OnSelect(const GmViewMsg& msg) {
     const auto& select = msg.As<UiMsgGameSelect>();
     const bool namesPlayer = msg.id == UI_MSG_GAME_SELECT_PLAYER;
     const u32 agentId = namesPlayer ? CharCliPlayerGetAgent(select.id) : select.id;
     GmViewSelectAgent(agentId, namesPlayer ? select.id : AvGetPlayerId(agentId));
-    if (select.flags & UiMsgGameSelect::FLAG_DUE_TO_CLICK) GmCamNoteClickSelect();
-    if (!(select.flags & UiMsgGameSelect::FLAG_NO_INTERACT)) GmViewOnWorldSelect(agentId, false, select.flags);
+    const bool interacts = !(select.flags & UiMsgGameSelect::FLAG_NO_INTERACT);
+    if (select.flags & UiMsgGameSelect::FLAG_DUE_TO_CLICK) {
+        GmCamNoteClickSelect();
+        const u32 clicked = std::exchange(g_gmView.clickedAgent, interacts ? agentId : 0);
+        if (select.flags & UiMsgGameSelect::FLAG_DBL_CLICK && clicked == agentId && IsUsedByClick(agentId)) return;
+    }
+    if (interacts) GmViewOnWorldSelect(agentId, false, select.flags);
 }
 
 void OnTargetChanged(const GmViewMsg& msg) {

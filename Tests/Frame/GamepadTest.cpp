@@ -211,16 +211,26 @@ TEST(FrameGamepad, DoublePressesComeInPairs) {
     CFrameScene scene;
     ThreeButtons(scene);
     std::string doubles;
-    scene.On("a", [&](const FrameHdr& hdr, const void* msg, void*) {
-        if (hdr.msgId == FRAME_MSG_MOUSE_DOWN)
-            doubles += static_cast<const FrameMsgMouse*>(msg)->flags & EVENT_MOUSE_DOUBLE_CLICK ? "2" : "1";
-    });
+    for (const char* name : {"a", "b"})
+        scene.On(name, [&, name](const FrameHdr& hdr, const void* msg, void*) {
+            if (hdr.msgId == FRAME_MSG_MOUSE_DOWN)
+                doubles += name + std::string(static_cast<const FrameMsgMouse*>(msg)->flags & EVENT_MOUSE_DOUBLE_CLICK
+                                                  ? "2 "
+                                                  : "1 ");
+        });
     scene.Tick(500);
-    for (int i = 0; i < 4; ++i) {
-        Pad(scene).Press(ACCEPT);
+    const auto press = [&](u32 button) {
+        Pad(scene).Press(button);
         scene.Tick(100);
-    }
-    EXPECT_EQ(doubles, "1212");
+    };
+    for (int i = 0; i < 4; ++i)
+        press(ACCEPT);
+    EXPECT_EQ(std::exchange(doubles, {}), "a1 a2 a1 a2 ");
+    press(ACCEPT);
+    press(RIGHT);
+    press(ACCEPT);
+    press(ACCEPT);
+    EXPECT_EQ(doubles, "a1 b1 b2 ");
 }
 
 TEST(FrameGamepad, ButtonsAreKeysByTheActiveLevel) {

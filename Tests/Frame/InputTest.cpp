@@ -120,6 +120,58 @@ TEST(FrameMouse, GoesToTheFrameUnderThePointerOrTheHolder) {
     RunFrameCases(cases);
 }
 
+TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
+    const auto clickAgain = [](CFrameScene& s) {
+        s.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+        s.Release();
+    };
+    const auto aboveAnother = [](CFrameScene& s) {
+        TwoFrames(s);
+        s.Add("window", "a", {0, 0, 60, 60});
+        s.Move(50, 50);
+    };
+    const FrameCase cases[] = {
+        {"twice", TwoFrames,
+         [&](CFrameScene& s) {
+             s.Click(50, 50);
+             clickAgain(s);
+         },
+         "a.hover+ a.down0 a.up0 a.down0 a.up0"},
+        {"the first one closes what it hits", aboveAnother,
+         [&](CFrameScene& s) {
+             s.Click(50, 50);
+             FrameShow(s.Id("window"), false);
+             clickAgain(s);
+             s.Tick();
+             s.Click(50, 50);
+         },
+         "window.down0 window.up0 window.hover- a.hover+ a.down0 a.up0"},
+        {"what lies above counts as what is below",
+         [&](CFrameScene& s) {
+             aboveAnother(s);
+             FrameSetMouseFlags(s.Id("window"), FRAME_MOUSE_OF_PARENT, 0);
+         },
+         [&](CFrameScene& s) {
+             s.Click(50, 50);
+             FrameMove(s.Id("window"), {200, 200});
+             s.Tick();
+             clickAgain(s);
+         },
+         "window.down0 window.up0 window.hover- a.hover+ a.down0 a.up0"},
+        {"the right button turns the camera at any time", aboveAnother,
+         [&](CFrameScene& s) {
+             for (const char* name : {"a", "window"})
+                 FrameSetMouseFlags(s.Id(name), FRAME_MOUSE_RIGHT, 0);
+             s.Click(50, 50, 2);
+             FrameShow(s.Id("window"), false);
+             s.Press(2, EVENT_MOUSE_DOUBLE_CLICK);
+             s.Release(2);
+         },
+         "window.down2 window.up2 window.hover- a.hover+ a.down2 a.up2"},
+    };
+    RunFrameCases(cases);
+}
+
 TEST(FrameMouse, PointsCountFromTheClientCorner) {
     CFrameScene scene;
     Coord2f point;

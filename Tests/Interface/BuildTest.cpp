@@ -145,7 +145,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE));
         }),
         Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
-        Do([] { DoubleClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
+        Do([] { ClickAgainOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
         Until("the realm has raised it twice", [] { return RealmBuild().attribs[ATTRIB] == 2; }),
         Do([=] {
             EXPECT_LT(CharCliAttribGetPointsFree(Anna()), s_points);
@@ -153,7 +153,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE));
         }),
         Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
-        Do([] { DoubleClickOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
+        Do([] { ClickAgainOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
         Until("the realm has lowered it twice", [] { return RealmBuild().attribs[ATTRIB] == 0; }),
         Do([] {
             PrefSetFlag(PREF_FLAG_DECK_ATTRIBUTES, false);

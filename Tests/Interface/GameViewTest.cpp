@@ -101,7 +101,7 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
 }
 
-// The first half has closed a talk, say.
+// The first half has closed a window.
 TEST_F(GameViewDeathTest, WalksNowhereWhenADoubleClickEndsOnTheGround) {
     Play({Do([] {}, 60), Do([] {
               const Coord2f point = OnScreen(Ahead(200, 100));

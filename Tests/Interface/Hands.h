@@ -36,12 +36,16 @@ inline void ClickOn(FrameId id) {
     EXPECT_TRUE(FrameIsVisible(id)) << "it is hidden, or a step before has to scroll there (CtlViewSetVScrollPos)";
     DragMouse(GetMiddle(id), GetMiddle(id));
 }
-inline void DoubleClickOn(FrameId id) {
+inline void ClickAgainOn(FrameId id) {  // soon after another click at the same place
     EventMouse event = MakeMouseEvent(GetMiddle(id), 0, true);
     event.flags = EVENT_MOUSE_DOUBLE_CLICK;
     PointAt(GetMiddle(id));
     MouseOnDownEvent(event);
     MouseOnUpEvent(MakeMouseEvent(GetMiddle(id), 0, false));
+}
+inline void DoubleClickOn(FrameId id) {
+    ClickOn(id);
+    ClickAgainOn(id);
 }
 
 inline void TypeKey(u32 key, char16_t character, u32 modifiers = 0) {

@@ -80,6 +80,10 @@ void Click(FrameId frameId, u32 flags = 0) {
     Press(frameId, flags);
     MouseOnUpEvent(up);
 }
+void DoubleClick(FrameId frameId) {
+    Click(frameId);
+    Click(frameId, EVENT_MOUSE_DOUBLE_CLICK);
+}
 void PickUp(FrameId frameId) {
     Press(frameId);
     MouseOnMoveEvent(At(frameId, true, 0, {5, 0}));
@@ -164,7 +168,7 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
               Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_HELM));
               EXPECT_FALSE(TakeSent<CharAskEquip>());
               Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND));
-              Click(GetCellOf(FILE_ITEM_SHIELD), EVENT_MOUSE_DOUBLE_CLICK);
+              DoubleClick(GetCellOf(FILE_ITEM_SHIELD));
           }),
           Until("she holds axe and shield",
                 [] {
@@ -253,13 +257,13 @@ TEST_F(InventoryDeathTest, UsesAnItemOnAnotherAndSurvivesTheirLoss) {
     Play({OpenBackpack(), Do([] {
               Give(MADE_UP, 18, ITEM_TYPE_DYE, ITEM_FLAG_USABLE);
               Give(MADE_UP + 1, 19, ITEM_TYPE_MATERIAL, 0, 9);
-              Click(GetCell(18), EVENT_MOUSE_DOUBLE_CLICK);
+              DoubleClick(GetCell(18));
               Click(GetCell(19));
               const auto dye = TakeSent<ItemCmdDye>();
               ASSERT_TRUE(dye);
               EXPECT_EQ(dye->itemId, MADE_UP + 1);
 
-              Click(GetCell(18), EVENT_MOUSE_DOUBLE_CLICK);
+              DoubleClick(GetCell(18));
               TakeAway(MADE_UP);
               Click(GetCell(19));
               EXPECT_FALSE(TakeSent<ItemCmdDye>());
@@ -458,7 +462,7 @@ TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
     constexpr i32 CHILD_SALVAGE = 2;
     const auto useKitOn = [](u32 fileId) {
         return Do([=] {
-            Click(GetCellOf(FILE_ITEM_SALVAGE_KIT), EVENT_MOUSE_DOUBLE_CLICK);
+            DoubleClick(GetCellOf(FILE_ITEM_SALVAGE_KIT));
             Click(GetCellOf(fileId));
         });
     };
@@ -474,7 +478,7 @@ TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
 TEST_F(InventoryDeathTest, PutsUpgradesOnAndTakesThemOff) {
     const auto useOn = [](u32 fileId, auto getTarget) {
         return Do([=] {
-            Click(GetCellOf(fileId), EVENT_MOUSE_DOUBLE_CLICK);
+            DoubleClick(GetCellOf(fileId));
             Click(getTarget());
         });
     };

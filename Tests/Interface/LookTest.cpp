@@ -56,13 +56,6 @@ FrameId GetCell(u32 itemId) {  // in the backpack
 void DropDye(i32 slot, u32 itemId) {
     DragMouse(GetMiddle(GetCell(itemId)), GetMiddle(GetDyeSlot(slot)));
 }
-void Press(FrameId id, u32 flags) {
-    EventMouse event = MakeMouseEvent(GetMiddle(id), 0, true);
-    event.flags = flags;
-    PointAt(GetMiddle(id));
-    MouseOnDownEvent(event);
-    MouseOnUpEvent(MakeMouseEvent(GetMiddle(id), 0, false));
-}
 u32 GetWarning() {
     TArray<char16_t> coded;
     CtlTextGetCodedText(In(DLG_DYE, DYE_CHILD_WARNING), &coded);
@@ -83,10 +76,9 @@ TEST_F(LookDeathTest, DyesAPieceOfArmour) {
               s_oldColor = ItemCliGetData(GetChest())->color;
               EXPECT_TRUE(GmDyeCanDyeItem(GetChest()));
               EXPECT_FALSE(GmDyeCanDyeItem(FindDye(RED)));
-              Press(GetCell(FindDye(RED)), EVENT_MOUSE_DOUBLE_CLICK);
-              Press(FrameGetChild(FrameGetChild(GetInventory(), INV_CHILD_EQUIPMENT),
-                                  INV_EQUIPMENT_CHILD_SLOTS + ITEM_EQUIP_CHEST),
-                    0);
+              DoubleClickOn(GetCell(FindDye(RED)));
+              ClickOn(FrameGetChild(FrameGetChild(GetInventory(), INV_CHILD_EQUIPMENT),
+                                    INV_EQUIPMENT_CHILD_SLOTS + ITEM_EQUIP_CHEST));
           }),
           Do([] {
               EXPECT_TRUE(FrameIsEnabled(In(DLG_DYE, DYE_CHILD_APPLY)));

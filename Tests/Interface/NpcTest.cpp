@@ -46,7 +46,7 @@ TEST_F(NpcDeathTest, ADoubleClickIsOneAnswer) {
               say(2);
           }),
           Settle(), Do([] {
-              DoubleClickOn(GetAnswers()[0]);
+              ClickAgainOn(GetAnswers()[0]);
               EXPECT_EQ(TakeChoices(), std::vector<u32>{1});
               ClickOn(GetAnswers()[0]);
               EXPECT_EQ(TakeChoices(), std::vector<u32>{2});

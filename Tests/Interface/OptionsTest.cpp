@@ -5,8 +5,8 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
-#include "Frame/FrMouse.h"
 #include "Game/UiMsg.h"
+#include "Interface/Hands.h"
 #include "Interface/UiRun.h"
 #include "Map/MapApi.h"
 #include "Pregame/Options/DlgOptions.h"
@@ -45,19 +45,6 @@ FrameId Child(i32 page, i32 code) {
 void PressKey(u32 key) {
     KeyOnDownEvent({key, 0, 0});
     KeyOnUpEvent({key, 0, 0});
-}
-void DoubleClick(FrameId id) {
-    Size2f size;
-    FrameGetGeometry(id, nullptr, &size);
-    EventMouse event;
-    event.point = FrameScreenFraction(FrameMapPoint(id, {size.width / 2, size.height / 2}, FRAME_ROOT));
-    MouseOnMoveEvent(event);
-    event.button = 0;
-    event.flags = EVENT_MOUSE_DOUBLE_CLICK;
-    event.buttonState = 1;
-    MouseOnDownEvent(event);
-    event.buttonState = 0;
-    MouseOnUpEvent(event);
 }
 void ChooseNext(i32 page, i32 listCode) {
     FrameSetFocus(Child(page, listCode));
@@ -254,7 +241,7 @@ TEST_F(OptionsDeathTest, PlaceTheWindowsOfTheGame) {
               EXPECT_EQ(PrefGetWindow(20).right, 181);
               EXPECT_EQ(PrefGetWindow(20).left, 21);
               EXPECT_TRUE(PictureLooksLike("Interface", "OptionsWindows", DIMS));
-              DoubleClick(FrameGetChild(s_stageId, OUTLINE));
+              DoubleClickOn(FrameGetChild(s_stageId, OUTLINE));
               EXPECT_EQ(PrefGetWindow(20).left, s_atOpen.left);
               EXPECT_NE(PrefGetWindowVisible(20), (s_atOpen.flags & PREF_WINDOW_VISIBLE) != 0);
               CtlBtnClick(FrameGetChild(getPage(), UNDO));

@@ -72,8 +72,8 @@ GameStep UntilTitle(FrameId (*find)(), std::u16string_view title) {
 GameStep UntilSize(u32 size) {
     return Until("the party has its size", [=] { return PtGetPartySize(PT_OWN_PARTY) == size; });
 }
-GameStep Settle() {  // for so long that the buttons below can be pressed again
-    return Do([] {}, 12);
+GameStep Settle() {
+    return Do([] {}, 4);
 }
 f32 GetHeight(FrameId id) {
     Size2f size;
@@ -151,14 +151,11 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
           Click([] { return Formation({REMOVE}); }),
           UntilSize(2),
           Settle(),
-          Do([] {  // as somebody else goes
-              const FrameMsgRect moved{};
-              FrameSend(FrameFromId(Formation({LEAVE})), FRAME_MSG_RECT_CHANGED, &moved);
+          Do([] {
               CInGame::Get().sent.clear();
-              ClickOn(Formation({LEAVE}));
-              EXPECT_FALSE(TakeSent<PartyCmdLeave>()) << "it was meant for the button that was there before";
+              ClickAgainOn(Formation({LEAVE}));
+              EXPECT_FALSE(TakeSent<PartyCmdLeave>()) << "the second half of a double click was for \"Remove\"";
           }),
-          Settle(),
           Click([] { return Formation({LEAVE}); }),
           UntilSize(1),
           Settle(),

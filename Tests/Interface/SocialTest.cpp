@@ -226,7 +226,7 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
              FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_SET_VALUE, 250);
          }),
          Shot("TradeOffer"), Do([] { ClickOn(InTrade(TRADE_CHILD_MODIFY)); }), WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
-             DoubleClickOn(InTrade(TRADE_CHILD_MODIFY));  // doesn't take the offer back
+             ClickAgainOn(InTrade(TRADE_CHILD_MODIFY));  // doesn't take the offer back
              EXPECT_FALSE(FrameIsEnabled(InTrade(TRADE_CHILD_ACCEPT)));
              s_other->Ask(TradeCmdAddItem{.itemId = s_other->GetItemId(u"Iron"), .count = 7});
              s_other->Ask(TradeCmdSubmit{.gold = 40});

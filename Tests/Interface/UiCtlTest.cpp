@@ -218,7 +218,7 @@ TEST(UiCtlRow, MayEndWhileItTellsOfAClick) {
     for (const FrameId id : {listId, rowId})
         FrameSetRect(id, {}, {100, 20});
     scene.Tick();
-    scene.Move(10, 10);
+    scene.Click(10, 10);
     scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
     EXPECT_FALSE(FrameIsValid(rowId));
 }

@@ -197,8 +197,8 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
           Settle(),
           Do([] {
               CInGame::Get().sent.clear();
-              DoubleClickOn(Part(Own::CHILD_ACCEPT));
-              EXPECT_FALSE(TakeSent<CharAskTransact>()) << "the second click was for the linen";
+              ClickAgainOn(Part(Own::CHILD_ACCEPT));
+              EXPECT_TRUE(TakeSent<CharAskTransact>()) << "each of some quick clicks counts";
           }),
           toggle(0),
           Do([] {

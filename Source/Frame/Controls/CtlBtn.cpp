@@ -1,6 +1,5 @@
 #include "Frame/Controls/CtlBtn.h"
 
-#include "Event/EventInput.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Graphics/GrFont.h"
 
@@ -90,17 +89,13 @@ public:
             case FRAME_MSG_MOUSE_DOWN: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
                 if (mouse.button || m_isPushed || !FrameIsEnabled(m_frameId)) break;
-                // The second click is meant for what was here at the first one.
-                m_isMeant = !(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK && m_isNew);
-                if (!m_isMeant) break;
-                m_isNew = false;
                 Change(&m_isPushed, true);
                 if (m_styles & CTL_BTN_STYLE_CLICK_ON_PRESS) Click();
                 break;
             }
             case FRAME_MSG_MOUSE_MOVE: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
-                if (mouse.buttonState & 1 && m_isMeant) Change(&m_isPushed, mouse.inside && FrameIsEnabled(m_frameId));
+                if (mouse.buttonState & 1) Change(&m_isPushed, mouse.inside && FrameIsEnabled(m_frameId));
                 break;
             }
             case FRAME_MSG_MOUSE_UP: {
@@ -158,9 +153,6 @@ public:
             case CTL_BTN_MSG_SET_PLAIN_TEXT:
                 m_text.SetPlain(static_cast<const char16_t*>(msg));
                 OnCaption();
-                break;
-            case CTL_BTN_MSG_RENEW:
-                m_isNew = true;
                 break;
             case CTL_BTN_MSG_DRAW_TEXT:
                 DrawCaption(*static_cast<const FrameMsgText*>(msg));
@@ -352,9 +344,7 @@ private:
     u32 m_accelerator = NO_KEY;
     bool m_isChecked = false;
     bool m_isPushed = false;
-    bool m_isMeant = true;  // by the last press
     bool m_isTextHidden = false;
-    bool m_isNew = true;     // or does something new, since it was last pressed
     f32 m_flashSeconds = 0;  // 0: not flashing
     HFrameImageList m_imageList;
     u32 m_imageIndex = 0;
@@ -369,9 +359,6 @@ u32 CtlBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 void CtlBtnClick(FrameId frameId) {
     FrameSendMsg(frameId, CTL_BTN_MSG_CLICK);
-}
-void CtlBtnRenew(FrameId frameId) {
-    FrameSendMsg(frameId, CTL_BTN_MSG_RENEW);
 }
 void CtlBtnSetChecked(FrameId frameId, bool checked) {
     FrameSendMsg(frameId, CTL_BTN_MSG_SET_CHECKED, checked);

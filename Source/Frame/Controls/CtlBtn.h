@@ -40,7 +40,6 @@ enum ECtlBtnMsg : u32 {
     CTL_BTN_MSG_SET_TEXT,
     CTL_BTN_MSG_SET_FLASH,
     CTL_BTN_MSG_SET_PLAIN_TEXT,
-    CTL_BTN_MSG_RENEW,
     CTL_BTN_MSG_DRAW_TEXT,    // to itself: FrameMsgText, its extra word 1 while the flash hides the caption
     CTL_BTN_MSG_GET_METRICS,  // to itself: out CtlBtnMetrics
 };
@@ -61,7 +60,6 @@ struct CtlBtnMetrics {
 };
 
 void CtlBtnClick(FrameId frameId);  // as the player does
-void CtlBtnRenew(FrameId frameId);  // it is for something else now, and the second click of two isn't meant for that
 void CtlBtnSetChecked(FrameId frameId, bool checked);
 bool CtlBtnIsChecked(FrameId frameId);
 bool CtlBtnIsPushed(FrameId frameId);

@@ -2,6 +2,7 @@
 
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
+#include "Frame/FrMouse.h"
 #include "Game/Char/CharCli.h"
 #include "Graphics/GrFont.h"
 #include "Image/ImgFormat.h"
@@ -24,6 +25,7 @@ public:
         const auto& record = UiMsgAs<AtPartyCreate>(createParam);
         m_agent = CharCliPlayerGetAgent(record.player);
         FrameSetTextStyle(m_frameId, 0);
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_OF_PARENT, 0);
         if (record.count < 2)
             CreateEntry(record);
         else

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "Frame/Controls/CtlTextMl.h"
+#include "Frame/FrMouse.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Settings/Pref.h"
@@ -24,6 +25,7 @@ public:
         m_name = CreateLine(AT_CHILD_MAIN);
         m_description = CreateLine(AT_CHILD_BELOW);
         m_isMarked = AvGetCharFlags(m_agent) & STATUS_MARKED;
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_OF_PARENT, 0);
         Set(record);
         FrameShow(m_description, m_hasDescription);
         Hide();

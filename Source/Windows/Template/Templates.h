@@ -27,6 +27,7 @@ enum ETemplatesChild : i32 {  // each has those that it needs
     TEMPLATES_CHILD_MAIN,    // loads, saves or deletes
     TEMPLATES_CHILD_SECOND,  // renames, or saves a code
     TEMPLATES_CHILD_OPEN,
+    TEMPLATES_CHILD_BACK,
     TEMPLATES_CHILD_RELOAD,
     TEMPLATES_CHILD_CHAT,
     TEMPLATES_CHILD_LIST,

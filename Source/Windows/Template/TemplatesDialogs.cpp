@@ -54,7 +54,8 @@ u32 ChooseText(u32 result, u32 success, u32 badFile, u32 other) {
     return result == ACCOUNT_TEMPLATE_SUCCESS ? success : result == ACCOUNT_TEMPLATE_BAD_FILE ? badFile : other;
 }
 
-// A list above a row of buttons. While a folder is selected, the main button gives way to one that opens it.
+// A list above a row of buttons. While a folder is selected, the main button gives way to one that opens it. One that
+// leads out of it is another button, so that a double click doesn't come back at once.
 class CBrowser : public CTemplatesDialog {
 public:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -69,6 +70,7 @@ public:
             case TEMPLATES_CHILD_MAIN:
                 return OnMain();
             case TEMPLATES_CHILD_OPEN:
+            case TEMPLATES_CHILD_BACK:
                 return (void)FrameSendMsg(m_listId, TEMPLATES_LIST_MSG_OPEN_FOLDER);
             case TEMPLATES_CHILD_RELOAD:
                 return (void)FrameSendMsg(m_listId, TEMPLATES_LIST_MSG_RELOAD);
@@ -86,6 +88,7 @@ protected:
         CreateButton(TEMPLATES_CHILD_CLOSE, closeText);
         CreateButton(TEMPLATES_CHILD_MAIN, mainText);
         CreateButton(TEMPLATES_CHILD_OPEN, TEXT_OPEN);
+        CreateButton(TEMPLATES_CHILD_BACK, TEXT_BACK);
         CreateButton(TEMPLATES_CHILD_RELOAD, TEXT_RELOAD);
         m_listId = FrameCreate(m_frameId, 0, TEMPLATES_CHILD_LIST, TemplatesListProc, &target);
     }
@@ -117,20 +120,24 @@ protected:
         const TemplatesSelection selection = GetSelection();
         FrameShow(Child(TEMPLATES_CHILD_MAIN), selection.isTemplate);
         Enable(TEMPLATES_CHILD_MAIN, selection.isTemplate && isMainEnabled);
-        FrameShow(Child(TEMPLATES_CHILD_OPEN), !selection.isTemplate);
-        CtlBtnSetText(Child(TEMPLATES_CHILD_OPEN), TextEncodeId(selection.id ? +TEXT_OPEN : +TEXT_BACK));
-        CtlBtnRenew(Child(TEMPLATES_CHILD_OPEN));
+        FrameShow(Child(TEMPLATES_CHILD_OPEN), !selection.isTemplate && selection.id);
+        FrameShow(Child(TEMPLATES_CHILD_BACK), !selection.isTemplate && !selection.id);
         FrameInvalidateLayout(m_frameId);
     }
     void PressMain() const {
-        const FrameId buttonId = Child(GetShownMain());
-        if (FrameIsEnabled(buttonId)) CtlBtnClick(buttonId);
+        for (const i32 code : {TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_OPEN, TEMPLATES_CHILD_BACK}) {
+            const FrameId buttonId = Child(code);
+            if (!FrameIsShown(buttonId)) continue;
+            if (FrameIsEnabled(buttonId)) CtlBtnClick(buttonId);
+            return;
+        }
     }
 
     void ArrangeBrowser(CUiRoom& room) const {  // its buttons
         room.BottomLeft(TEMPLATES_CHILD_RELOAD);
         ArrangeButtons(room,
-                       {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_OPEN, TEMPLATES_CHILD_SECOND});
+                       {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_OPEN, TEMPLATES_CHILD_BACK,
+                        TEMPLATES_CHILD_SECOND});
         room.Inset(2, FRAME_MARGIN_BOTTOM);
     }
     void ArrangeList(CUiRoom& room) const {  // the window grows to leave it some room
@@ -141,11 +148,6 @@ protected:
     }
 
     FrameId m_listId = 0;
-
-private:
-    i32 GetShownMain() const {
-        return FrameIsShown(Child(TEMPLATES_CHILD_MAIN)) ? TEMPLATES_CHILD_MAIN : TEMPLATES_CHILD_OPEN;
-    }
 };
 
 // ---- Loading ----

@@ -142,7 +142,6 @@ private:
         constexpr u32 CENTERED = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER;
         constexpr GrColor COLOR_WARNING = 0xFFFC423B;
         FrameDestroyChildren(m_frameId);
-        CreateButton(TRADE_CHILD_MODIFY, u"BtnModify", TEXT_SUBMIT_OFFER);
         CreateButton(TRADE_CHILD_CANCEL, u"BtnCancel", TEXT_CANCEL);
         CreateButton(TRADE_CHILD_ACCEPT, u"BtnAccept", TEXT_ACCEPT);
         Create(TRADE_CHILD_PARTNER_OFFER, u"TxtPartnerOffer", CtlTextProc, CTLTEXT_STYLE_VCENTER,
@@ -204,9 +203,12 @@ private:
             return;
         }
         const bool canEdit = IsIdle() && m_tradeState == TRADE_STATE_OFFER;
-        CtlBtnSetText(Child(TRADE_CHILD_MODIFY),
-                      TextEncodeId(m_tradeState == TRADE_STATE_OFFER ? TEXT_SUBMIT_OFFER : TEXT_CHANGE_OFFER));
-        CtlBtnRenew(Child(TRADE_CHILD_MODIFY));
+        // One button for each, so that the second half of a double click doesn't take back what it has just offered.
+        const u32 modify = m_tradeState == TRADE_STATE_OFFER ? TEXT_SUBMIT_OFFER : TEXT_CHANGE_OFFER;
+        if (std::exchange(m_modifyText, modify) != modify) {
+            UiDestroyChild(m_frameId, TRADE_CHILD_MODIFY);
+            CreateButton(TRADE_CHILD_MODIFY, u"BtnModify", modify);
+        }
         Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_SET_DISABLED, !canEdit);
         Enable(TRADE_CHILD_PLAYER_GOLD, canEdit);
         Enable(TRADE_CHILD_CANCEL, IsIdle());
@@ -427,6 +429,7 @@ private:
     bool m_hasPartnerWithdrawn = false;  // at any time
     std::deque<u32> m_revokeQueue;       // items to take out as soon as the offer can be changed; 0: only take it back
     ETradeState m_tradeState = TRADE_STATE_NONE;
+    u32 m_modifyText = TEXT_NONE;
     ETradeTransaction m_tradeTransaction = TRADE_TRANSACT_NONE;
 
 public:

@@ -71,11 +71,6 @@ void CVnPage::PlaceButtons(CUiRoom& room, f32 width, u32 edge) const {
     room.Inset(VN_GAP, edge);
 }
 
-void CVnPage::EnableAccept(bool enable) const {
-    if (!enable) CtlBtnRenew(Child(m_traits.acceptCode));  // the second click of two was for what has been sold
-    Enable(m_traits.acceptCode, enable);
-}
-
 void CVnPage::PressAccept() const {
     CtlBtnClick(Child(m_traits.acceptCode));
 }

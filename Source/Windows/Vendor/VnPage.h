@@ -49,7 +49,7 @@ protected:
     void CreateButtons(u32 acceptText, const char16_t* acceptName = nullptr,
                        const char16_t* exitName = u"BtnExit") const;
     void PlaceButtons(CUiRoom& room, f32 width, u32 edge = FRAME_MARGIN_BOTTOM) const;  // on the right
-    void EnableAccept(bool enable) const;  // without it first, the next deal is another one
+    void EnableAccept(bool enable) const { Enable(m_traits.acceptCode, enable); }
     void PressAccept() const;  // if it is enabled
 
     bool Transact(const VnGoods& given, const VnGoods& received);  // false: another one waits for its answer

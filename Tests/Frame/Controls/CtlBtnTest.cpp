@@ -50,20 +50,13 @@ TEST(CtlBtn, TellsClicks) {
              scene.Click(50, 10);
          },
          "7"},
-        {"twice, and it is for something else", 0,
-         [](CCtlScene& scene, FrameId id) {
-             const auto clickAgain = [&] {
-                 scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
-                 scene.Move(51, 10);
-                 scene.Release();
-             };
+        {"twice", 0,
+         [](CCtlScene& scene, FrameId) {
              scene.Click(50, 10);
-             clickAgain();
-             CtlBtnRenew(id);
-             clickAgain();
-             scene.Click(50, 10);
+             scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+             scene.Release();
          },
-         "7 7 7"},
+         "7 7"},
         {"on the press", CTL_BTN_STYLE_CLICK_ON_PRESS,
          [](CCtlScene& scene, FrameId) {
              scene.Move(50, 10);
