@@ -278,7 +278,6 @@ void FrameSetCursor(FrameId frameId, const char16_t* filename, Coord2i hotSpot) 
     if (!frame->m_cursorArt) frame->m_cursorArt = new FrameCursorArt;
     SetTexture(frame->m_cursorArt, FindTexture(filename));
     frame->m_cursorArt->hotSpot = hotSpot;
-    s_cursorOwner = frame;  // shown at once, until the pointer moves to another frame
     Refresh(frame);
 }
 

@@ -28,6 +28,8 @@ TEST(FrameCursor, IsDrawnOnTheScreen) {
     EXPECT_EQ(look(1000, 700), arrow);
     const std::u16string panel = TestFilePath("Frame/Art/Panel.tga");
     FrameSetCursor(frame, panel.c_str(), {1, 16});  // on its light edge
+    EXPECT_EQ(look(500, 300), arrow) << "the pointer is elsewhere";
+    FrameActivateCursor(FrameFromId(frame));
     EXPECT_NE(look(500, 300), arrow);
     EXPECT_EQ(look(500, 300)[2], 0x14100Cu);
     FrameActivateCursor(nullptr);
