@@ -43,12 +43,21 @@ struct Item {
     std::u16string text;
 };
 
-// Follows the pointer with the selection. A gamepad's directions don't lead out of the list.
+// Follows the pointer with the selection, and takes keys while the box can't have them. A gamepad's directions don't lead
+// out of the list.
 u32 CtlDropListHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_GAMEPAD_NAVIGATE) {
         FrameDefProc(hdr, msg, out);
         *static_cast<u32*>(out) = true;
         return 0;
+    }
+    if (hdr->msgId == FRAME_MSG_KEY_DOWN) {
+        const u32 key = static_cast<const FrameMsgKey*>(msg)->key;
+        if (key == KEY_ENTER || key == KEY_KEYPAD_ENTER) {
+            const CtlListRowPoint chosen{CtlListGetSelection(hdr->frameId), 0, {}};
+            FrameNotify(hdr->frameId, CTL_LIST_NOTIFY_ACTIVATE, &chosen);
+            return 0;
+        }
     }
     if (hdr->msgId == FRAME_MSG_MOUSE_MOVE) {
         const auto* mouse = static_cast<const FrameMsgMouse*>(msg);
@@ -313,7 +322,9 @@ void CDropList::Open() {
     if (!FrameIsValid(listId)) return;  // closed by what the end of another menu has set off
     FrameSubclass(listId, CtlDropListHoverProc);
     FillList();
-    if (HasKeys()) FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY);
+    if (HasKeys()) return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY);
+    for (const u32 key : {KEY_UP, KEY_DOWN, KEY_ENTER, KEY_KEYPAD_ENTER})
+        FrameRegisterKey(listId, key, FRAME_KEY_PRIORITY);
 }
 
 void CDropList::FillList() {

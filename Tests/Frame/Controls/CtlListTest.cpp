@@ -174,6 +174,9 @@ TEST(CtlList, IsChosenFromWithTheMouse) {
     EXPECT_EQ(scene.Told(), "20");
     scene.Click(50, 100 - line * 2.5f, 2);
     EXPECT_EQ(scene.Told(), "19 18(2) 17");
+    scene.Press();
+    scene.Release();
+    scene.Told();
     scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
     scene.Release();
     EXPECT_EQ(scene.Told(), "18(2) 7 11");
@@ -325,6 +328,14 @@ TEST(CtlDropList, IsChosenFrom) {
                  scene.Key(key);
          },
          "9 7(1) 7(2) 7(4) 7(2) 8"},
+        {"click, then keys, which choose nothing before the end", 0,
+         [](CCtlScene& scene, FrameId) {
+             scene.Click(50, 110);
+             scene.Tick();
+             for (const u32 key : {KEY_DOWN, KEY_DOWN, KEY_DOWN, KEY_UP, KEY_ENTER, KEY_DOWN, KEY_ENTER})
+                 scene.Key(key);
+         },
+         "9 7(2) 8"},
         {"letters", FRAME_STYLE_TABSTOP,
          [](CCtlScene& scene, FrameId id) {
              CtlDropListOpenList(id);
