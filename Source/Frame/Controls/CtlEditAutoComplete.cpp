@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr u32 LIST_STYLES =
-    FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT;
+constexpr u32 LIST_STYLES = FRAME_STYLE_HIDDEN | FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT |
+                            CTL_VIEW_STYLE_SCROLL_ON_RIGHT;
 constexpr u32 ITEM_STYLES = FRAME_STYLE_HIDDEN | CTL_TEXT_SELECTABLE_STYLE_ACTIVATE_ON_RELEASE |
                             CTL_TEXT_SELECTABLE_STYLE_SINGLE_LINE | CTL_TEXT_SELECTABLE_STYLE_SELECT_ON_HOVER;
 
@@ -130,6 +130,7 @@ FrameId CAutoComplete::CreateList() {
     for (const CtlEditAutoCompleteWord* word = m_words.Head(); word; word = m_words.Next(word))
         AddItem(listId, metrics.itemProc, *word);
     CtlFrameListSetSortFunc(listId, [](FrameId a, FrameId b) { return CtlTextSelectableCompare(a, b) > 0; });
+    ShowList();
     return listId;
 }
 
@@ -156,6 +157,7 @@ void CAutoComplete::SetWords(const CtlEditAutoCompleteWords& words) {
         if (listId) CtlFrameListDeleteItem(listId, word->id);
         delete word;
     }
+    if (listId) ShowList();
 }
 
 // Shows the word if it begins with what was typed. One that is still being decoded keeps its state.

@@ -304,6 +304,15 @@ TEST(CtlEditAutoComplete, CompletesWhatIsTyped) {
     EXPECT_EQ(type('o'), u"Bo");
     FrameSetFocus(0);
     EXPECT_FALSE(isOpen());
+
+    const FrameId allId = scene.Make(CtlEditAutoCompleteProc, CTL_EDIT_AUTO_STYLE_SHOW_ALL, {300, 500, 500, 524});
+    const auto isShown = [&] { return FrameIsShown(FrameGetChild(allId, CHILD_CANDIDATE_LIST)); };
+    FrameSetFocus(allId);
+    EXPECT_FALSE(isShown()) << "nothing is known yet";
+    CtlEditAutoCompleteSetWords(allId, words);
+    EXPECT_TRUE(isShown());
+    CtlEditAutoCompleteSetWords(allId, {});
+    EXPECT_FALSE(isShown());
 }
 
 TEST(CtlDragModel, ShowsAModelAndLetsTheMouseThrough) {
