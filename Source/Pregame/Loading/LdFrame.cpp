@@ -270,13 +270,19 @@ void ShowServer() {
     FrameShow(id, true);
 }
 
-// Windows stand above everything. Those of the game behind the picture come as it goes.
+// Windows stand above everything, and so do the lists that open from a control. Those of the game behind the picture
+// come as it goes.
+void ShowPopups(FrameId parentId, f32 opacity) {
+    UiForEachChild(parentId, [=](FrameId id) {
+        if (FrameTestStyles(id, FRAME_STYLE_POPUP))
+            FrameSetOpacity(id, opacity);
+        else
+            ShowPopups(id, opacity);
+    });
+}
 void ShowWindowsBehind(f32 opacity) {
     UiForEachChild(FrameGetParent(s_frameId), [=](FrameId screen) {
-        if (screen == s_frameId || FrameTestStyles(screen, FRAME_STYLE_POPUP)) return;
-        UiForEachChild(screen, [=](FrameId id) {
-            if (FrameTestStyles(id, FRAME_STYLE_POPUP)) FrameSetOpacity(id, opacity);
-        });
+        if (screen != s_frameId && !FrameTestStyles(screen, FRAME_STYLE_POPUP)) ShowPopups(screen, opacity);
     });
 }
 
