@@ -219,10 +219,11 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
              constexpr i32 CHILD_PLATINUM = 1;
              const FrameId goldId = InTrade(TRADE_CHILD_PLAYER_GOLD);
              FrameSetFocus(FrameGetChild(goldId, CHILD_PLATINUM));
-             TypeText(u"9999");
+             FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_SET_VALUE, 20);
+             TypeText(u"9999");  // more than she has
              u32 offered = 0;
              FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_GET_VALUE, {}, &offered);
-             EXPECT_EQ(offered, ItemCliGetGold());
+             EXPECT_EQ(offered, 20u);
              FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_SET_VALUE, 250);
          }),
          Shot("TradeOffer"), Do([] { ClickOn(InTrade(TRADE_CHILD_MODIFY)); }), WhenEnabled(TRADE_CHILD_MODIFY), Do([] {

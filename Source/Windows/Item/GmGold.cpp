@@ -271,8 +271,8 @@ private:
         const u32 typed = ReadNumber(notify.frameId);
         const u32 value = notify.childCode == CHILD_PLAT ? typed * PLATINUM + m_value % PLATINUM
                                                          : typed + m_value / PLATINUM * PLATINUM;
-        if (value < m_min) return GmGoldEditUpdateTexts(true);
-        Change(value);  // too much becomes all that there is
+        if (Clamp(value) != value) return GmGoldEditUpdateTexts(true);
+        Change(value);
     }
 
     u32 m_value = 0, m_max = 0, m_min = 0;
