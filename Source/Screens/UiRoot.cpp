@@ -53,7 +53,7 @@ struct RootKey {
 constexpr RootKey s_keys[] = {
     {CONST_KEY_SCREENSHOT, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS | FRAME_KEY_ALWAYS},
     {CONST_KEY_OTHER_LANGUAGE, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS},
-    {'H', FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT},
+    {'H', FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT | FRAME_KEY_ALWAYS},  // a question would stay unseen
 };
 
 void OnKeyDown(FrameId frameId, const FrameMsgKey& key) {

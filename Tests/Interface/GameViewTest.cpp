@@ -258,7 +258,11 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
               for (i32 control = CONTROL_BUNDLE; control <= CONTROL_SKILL_WARMUP; ++control)
                   if (const FrameId id = Child(control)) FrameInvalidate(id);
           }),
-          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { EXPECT_TRUE(FrameAreCachedFramesShown()); })});
+          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { EXPECT_TRUE(FrameAreCachedFramesShown()); }),
+          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { PressKey(KEY_F1 + 9); }),
+          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] {
+              EXPECT_TRUE(FrameAreCachedFramesShown()) << "the game menu shuts everything out, but not this key";
+          })});
 }
 
 TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
