@@ -12,6 +12,7 @@
 #include "Net/NetCli.h"
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmViewWindows.h"
@@ -88,7 +89,7 @@ void OnClose(const KeyPress& key) {
         AvResetTargetCycle();
     else if (CharCliHoldsBundle())
         CharCliDropBundle();
-    else if (!DialogCloseAll(key.view, true))
+    else if (!UiCtlDlgHasCloseKeys() || !DialogCloseAll(key.view, true))
         GmViewCancelAction(key);
 }
 

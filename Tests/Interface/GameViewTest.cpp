@@ -265,6 +265,24 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
           })});
 }
 
+TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
+    Play({Do([] {
+              PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, true);
+              DialogShow(GetGameView(), DLG_INVENTORY, true);
+              AvSetManualTarget(GetRealmAgent(u"Guide").id);
+          }),
+          Do([] { PressKey(KEY_ESCAPE); }), Do([] {
+              EXPECT_FALSE(AvGetManualTarget());
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] {
+              EXPECT_TRUE(Dialog(DLG_INVENTORY));
+              PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, false);
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] { EXPECT_FALSE(Dialog(DLG_INVENTORY)); })});
+}
+
 TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
     constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
     constexpr u32 KEY = KEY_F1 + 6;

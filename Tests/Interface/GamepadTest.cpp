@@ -74,6 +74,7 @@ TEST_F(GamepadDeathTest, ChangesAnOption) {
           Until("at the slider above", [] { return IsPointingAt(CAMERA_SPEED); }),
           Tap(SDL_CONTROLLER_BUTTON_DPAD_RIGHT),
           Until("it is moved", [] { return PrefGetValue(PREF_VALUE_CAMERA_ROTATION_SPEED) == 107; }),
+          Do([] { PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, true); }),  // which is about the keyboard
           Tap(SDL_CONTROLLER_BUTTON_B), Until("the options close", [] { return !HasOptions(); })});
 }
 

@@ -169,14 +169,16 @@ void TellMoved(FrameId frameId) {
 
 }  // namespace
 
+bool UiCtlDlgHasCloseKeys() {
+    return FrameIsGamepadActive() || !PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS);
+}
+
 void UiCtlDlgSetCloseKeys(FrameId frameId, bool hasClose, bool enabled) {
-    const bool isOn = hasClose && enabled && !IsMaximized(frameId);
-    const auto set = [&](u32 key, bool on) {
+    const bool isOn = hasClose && enabled && !IsMaximized(frameId) && UiCtlDlgHasCloseKeys();
+    for (const u32 key : {u32{CONST_KEY_CLOSE}, u32{KEY_ESCAPE}}) {
         FrameUnregisterKey(frameId, key, 0);
-        if (on) FrameRegisterKey(frameId, key, 0);
-    };
-    set(CONST_KEY_CLOSE, isOn);
-    set(KEY_ESCAPE, isOn && !PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS));
+        if (isOn) FrameRegisterKey(frameId, key, 0);
+    }
 }
 
 u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -207,7 +209,7 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         case FRAME_MSG_KEY_DOWN: {
             const u32 key = static_cast<const FrameMsgKey*>(msg)->key;
-            if (key != CONST_KEY_CLOSE && (key != KEY_ESCAPE || PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))) break;
+            if ((key != CONST_KEY_CLOSE && key != KEY_ESCAPE) || !UiCtlDlgHasCloseKeys()) break;
             FrameClose(frameId);
             if (!FrameIsValid(frameId)) return 0;
             break;
@@ -234,6 +236,7 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (!(flags & UI_DLG_QUIET)) TellMoved(frameId);
             break;
         case FRAME_MSG_GAMEPAD_MODE:
+            SetCloseKeys(hdr);
             FrameInvalidate(frameId);
             break;
         case UI_DLG_MSG_SET_TINT:  // without a colour it is another question, of a scrolling view

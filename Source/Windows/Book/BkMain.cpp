@@ -29,7 +29,7 @@ class CMain : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         BkContextCreate();
-        UiCtlDlgSetCloseKeys(m_frameId, true, true);
+        SetCloseKeys();
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
     void OnFrameDestroy() override {
@@ -57,8 +57,9 @@ class CMain : public CUiCtl {
         if (itemId == BkContextGet().itemId) BkMainOpen(itemId, false, 0);
     }
     void OnPref(const UiMsgPref& changed) const {
-        if (changed.pref == PREF_FLAG_ESCAPE_KEEPS_WINDOWS) UiCtlDlgSetCloseKeys(m_frameId, true, true);
+        if (changed.pref == PREF_FLAG_ESCAPE_KEEPS_WINDOWS) SetCloseKeys();
     }
+    void SetCloseKeys() const { UiCtlDlgSetCloseKeys(m_frameId, true, true); }
 
     // What the server says of a book may be nonsense. Then there is nothing to read.
     void BkMainOpen(u32 itemId, bool toggle, u32 soundFileId) {
@@ -128,7 +129,8 @@ public:
                                              UiOn<UI_MSG_ITEM_ADDED, &CMain::Refresh>(),
                                              UiOn<UI_MSG_ITEM_REMOVED, &CMain::OnItemRemoved>(),
                                              UiOn<UI_MSG_ITEM_CHANGED, &CMain::OnItemChanged>(),
-                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CMain::OnPref>()};
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CMain::OnPref>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_MODE, &CMain::SetCloseKeys>()};
 };
 
 }  // namespace
