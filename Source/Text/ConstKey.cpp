@@ -49,7 +49,6 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     keys['Y'] = CONST_KEY_SELF;
     keys[KEY_ALT] = CONST_KEY_SHOW_OTHER_NAMES;
     keys[KEY_CTRL] = CONST_KEY_SHOW_TARGET_NAMES;
-    keys[KEY_SHIFT] = CONST_KEY_SUPPRESS_SKILLS;
 
     // Chat and windows
     keys[KEY_ENTER] = CONST_KEY_CHAT_LINE;
