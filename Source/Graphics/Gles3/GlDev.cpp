@@ -144,7 +144,7 @@ bool CGlContext::MakeDevice(u32) {
     const Coord2u dims = {static_cast<u32>(client.Width()), static_cast<u32>(client.Height())};
     if (m_surface != EGL_NO_SURFACE && dims != m_backBufferDims) DropSurface();  // the context keeps the rest
     m_backBufferDims = dims;
-    CheckDevice();
+    if (CheckDevice() == DDI_RESULT_OK) eglSwapInterval(m_display, GetMetric(GR_METRIC_VSYNC, 1) != 0);
     WriteMetric(GR_METRIC_DESKTOP_REFRESH, PlatDisplayGetRefreshRate(m_window->GetHandle()));
     return true;
 }
