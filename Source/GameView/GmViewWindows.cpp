@@ -208,8 +208,9 @@ void GmViewAnnouncePopup(const GmViewMsg& msg) {
     const FrameId id = GmViewCreateWindow(msg.view, CONTROL_ANNOUNCE_POPUP, &create, isOffer ? FRAME_STYLE_MODAL : 0);
     FrameSubclass(id, UiCtlHintProc, UI_HINT_NEWS | UI_HINT_CLOSE);
     if (!replaces) FrameFade(id, 0, 1, 0.5f, FRAME_FADE_FROM_SOURCE);
-    const auto [width, height] = FrameGetScreenSize();
-    FrameMove(id, isOffer ? Coord2f{(width - 350) / 2, (height - 128) / 2} : Coord2f{25, height - 198});
+    // It hangs from the top left corner, also in another interface size. An offer stands in the middle.
+    constexpr u32 TOP_LEFT = FRAME_ANCHOR_TOP | FRAME_ANCHOR_LEFT;
+    if (!isOffer) FrameSetRectAnchored(id, {25, FrameGetScreenSize().height - 118}, {}, TOP_LEFT);
 }
 
 // A window that subscribes to the message itself: only the first one has to be brought to it.
