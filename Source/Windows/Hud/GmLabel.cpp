@@ -1,5 +1,6 @@
 #include "Windows/Hud/GmLabel.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -53,13 +54,13 @@ public:
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 GAP = 12;
-        const f32 width = layout.size.width;
-        const f32 title = FrameMeasure(m_titleId, layout.size).height;
-        const f32 subtitle = FrameMeasure(m_subtitleId, layout.size).height;
-        const f32 bottom = (layout.size.height - title - GAP - subtitle) / 2;
-        FrameSetRect(m_subtitleId, {0, bottom}, {width, subtitle});
-        FrameSetRect(m_titleId, {0, bottom + subtitle + GAP}, {width, title});
+        constexpr f32 GAP = 12, PARTY_WIDTH = 292;  // of the party's window, which stands on the right
+        const f32 side = std::min(PARTY_WIDTH, layout.size.width / 4);
+        const Size2f room{layout.size.width - 2 * side, layout.size.height};
+        const f32 title = FrameMeasure(m_titleId, room).height, subtitle = FrameMeasure(m_subtitleId, room).height;
+        const f32 bottom = (room.height - title - GAP - subtitle) / 2;
+        FrameSetRect(m_subtitleId, {side, bottom}, {room.width, subtitle});
+        FrameSetRect(m_titleId, {side, bottom + subtitle + GAP}, {room.width, title});
     }
 
     void Hide() const {
