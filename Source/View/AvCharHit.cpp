@@ -158,7 +158,7 @@ void CAvChar::Footstep(u32 foot) {
                     IsFollowed());
 
     Coord3f position = GetPosition(), found;
-    if (m_renderCount && AvUtilGetActionPoint(GetModel(), FEET[foot], &found)) position = found;
+    if (AvUtilGetActionPoint(GetModel(), FEET[foot], &found)) position = found;
     AvFootprintAdd(point, position, GetFacing(), ModelGetScale(GetModel()), foot + (IsFemale() ? 0 : 2));
 }
 
