@@ -312,8 +312,8 @@ void CAvChar::DrawOverhead(ModelList* models) {
 bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     UpdateFade();
     BeginSequence();
-    const bool isPosed = !isHidden && AvGetCameraDistance(GetPosition()) <= AV_VIEW_DISTANCE;
-    const bool isShown = isPosed && GetShownAlpha();
+    const bool isShown = !isHidden && GetShownAlpha();
+    const bool isPosed = isShown || (!isHidden && TestState(AV_CHAR_FOLLOWED));  // one sees what happens to oneself
     seconds *= m_sequenceSpeed;
     const bool isAnimated = UpdateShadow(seconds, !isShown);
     ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isPosed ? models : nullptr, 0);
