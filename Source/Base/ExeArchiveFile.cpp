@@ -336,6 +336,7 @@ bool ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std:
     archive->BeginChange();
     const u32 mftIndex = ArchiveWriteStream(archive->m_engine, fileId, stream, buffer->Data(), buffer->m_totalBytes,
                                             buffer->m_extraBytes);
+    if (flags & EXE_STREAM_AT_ONCE) ArchiveSave(archive->m_engine);
     CExeStream* written = archive->m_streams.Find({mftIndex});
     if (!written) written = archive->AddStream(mftIndex, fileId, stream);
     written->SetBuffer(buffer);

@@ -32,6 +32,7 @@ bool ExeArchiveFileDelete(CExeArchiveFile* archive, u32 fileId);
 
 // ---- Streams ----
 constexpr u32 EXE_STREAM_AS_GIVEN = 1;  // never compress
+constexpr u32 EXE_STREAM_AT_ONCE = 2;   // isn't among the changes that wait
 
 // For reading it must exist; the read begins. For writing alone there is nothing to open yet. An open stream
 // keeps its content when its file is deleted.

@@ -194,7 +194,8 @@ bool FileWrite(HFile handle, std::span<const u8> data) {
         return true;
     }
     ASSERT(file->m_fileId);
-    return ExeArchiveStreamWrite(file->m_archive, file->m_fileId, file->m_variant, data, 0, &file->m_stream);
+    const u32 flags = file->m_flags & FILE_OPEN_SAFE_WRITE ? EXE_STREAM_AT_ONCE : 0;
+    return ExeArchiveStreamWrite(file->m_archive, file->m_fileId, file->m_variant, data, flags, &file->m_stream);
 }
 
 u64 FileGetTime(HFile handle) {

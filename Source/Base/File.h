@@ -26,7 +26,7 @@ using HArchive = THandle<struct HArchiveTag>;
 enum EFileOpen : u32 {
     FILE_OPEN_READ = 1,
     FILE_OPEN_WRITE = 2,        // a file on disk is created when it is missing
-    FILE_OPEN_SAFE_WRITE = 4,   // on disk: the old beginning is overwritten only when what follows it is safe
+    FILE_OPEN_SAFE_WRITE = 4,   // what a crash mustn't take: neither the old content nor, in an archive, the new one
     FILE_OPEN_SHARED_READ = 8,  // never asks for write access, so that others may read too
 };
 
@@ -88,7 +88,7 @@ void FileAddArchive(HArchive archive);  // searched when the default archive lac
 // The lowest and highest of the ids that name the same stored file.
 [[nodiscard]] bool FileGetIdRange(HArchive archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
 bool FileDeleteId(HArchive archive, u32 fileId);  // without an archive: the default one only
-// Off: changes wait in memory for the next call, which makes them durable whatever its argument.
+// Off: changes wait in memory for the next call, whatever its argument, or for the next FILE_OPEN_SAFE_WRITE.
 void FileSetAutoWrite(HArchive archive, bool on);
 
 class CExeArchiveFile;

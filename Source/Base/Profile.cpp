@@ -264,7 +264,7 @@ bool ProfileSave(HProfile profile, const char16_t* path) {
     const std::u16string text = ProfileGetText(profile);
     const std::span bytes(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
     if (!ExtractArchiveFileId(path)) return PlatFileReplace(path, bytes, false);
-    const HFile file = FileOpen(path, FILE_OPEN_WRITE);
+    const HFile file = FileOpen(path, FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE);
     if (!file) return false;
     const bool isSaved = FileWrite(file, bytes);
     HandleClose(file);

@@ -34,6 +34,7 @@ constexpr u32 MAX_FRAME_RATE = 60;  // before the interface is there, and behind
 
 LoginBlock s_login;
 bool s_isForeground;
+u32 s_track;  // of the start-up update
 
 void SeedRandom() {
     const u64 now = TimeGetFileTime();  // which a played back run has from its recording
@@ -114,7 +115,7 @@ void MainPollDownload(const EventTimer&) {
             return EventQuit();
         case DOWNLOAD_STATE_DONE:
             LogMsg(LOG_DEBUG, "Download manifest progress: complete");
-            DownloadTrackEnd();
+            DownloadTrackEnd(s_track);
             return EndUpdate();
         case DOWNLOAD_STATE_EXECUTABLE:
         case DOWNLOAD_STATE_MANIFEST: {
@@ -141,7 +142,7 @@ void StartUpdate() {
         DownloadStartHeadless(image, false);
     } else if (ParamGetFlag(PARAM_NOPATCHUI)) {
         DownloadStartHeadless(image, false);
-        DownloadTrackBegin(false, false);
+        s_track = DownloadTrackBegin(false, false);
         LogMsg(LOG_DEBUG, "Download progress: connecting");
         MainPollDownload({});
     } else if (DownloadStartWithWindow(!MainInstIsInPlace(), image,

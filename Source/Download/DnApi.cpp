@@ -168,6 +168,7 @@ void DownloadUpdate() {
     ASSERT(PropIsInteractive());
     SubmitBatch();
     FcArchiveWork();
+    ITrackSave();
 }
 
 void DownloadArchiveWork() {
@@ -241,13 +242,13 @@ void DownloadRemoveCallback(DownloadCallback callback) {
 
 // ---- Progress ----
 
-void DownloadTrackBegin(bool hold, bool loadingScreen) {
+u32 DownloadTrackBegin(bool hold, bool loadingScreen) {
     SubmitBatch();
-    ITrackBegin(hold, loadingScreen);
+    return ITrackBegin(hold, loadingScreen);
 }
 
-void DownloadTrackEnd() {
-    ITrackEnd();
+void DownloadTrackEnd(u32 track) {
+    ITrackEnd(track);
 }
 
 bool DownloadIsLoadingScreenActive() {

@@ -67,8 +67,9 @@ void DownloadCallWhenDone(DownloadCallback callback, bool whenComplete);
 void DownloadRemoveCallback(DownloadCallback callback);
 
 // ---- Progress, as players see it ----
-void DownloadTrackBegin(bool hold, bool loadingScreen);  // hold: stands still until DOWNLOAD_FLAG_TRACK_READY
-void DownloadTrackEnd();
+// Answers a number for the end. Whoever begins takes over from the one before, whose end then does nothing any more.
+u32 DownloadTrackBegin(bool hold, bool loadingScreen);  // hold: stands still until DOWNLOAD_FLAG_TRACK_READY
+void DownloadTrackEnd(u32 track);
 bool DownloadIsLoadingScreenActive();
 u32 DownloadGetBytes();  // since tracking began
 DnProgress DownloadGetProgress();

@@ -13,7 +13,7 @@ constexpr u32 VALUE_DONE = 4096;
 constexpr u32 TYPICAL_FILE_BYTES = 15'360;
 constexpr u32 SURE_FILES = 32;            // so many tell how large the files are
 constexpr u32 RESERVE_BYTES = 128 << 10;  // for files that haven't begun
-constexpr u32 FLUSH_MS = 5000;
+constexpr u32 SAVE_MS = 5000;
 constexpr u32 SAMPLES = 8;
 
 struct Sample {
@@ -21,6 +21,7 @@ struct Sample {
 };
 
 struct Track {
+    u32 number = 0;  // 0: nobody tracks
     bool hold = false;
     bool loadingScreen = false;
     FcProgress start = {};
@@ -32,11 +33,12 @@ struct Track {
     u32 lastBloatIndex = 0;
     u32 lastTime = 0;
 
-    u32 lastFlush = 0;
     Sample samples[SAMPLES] = {};
     u32 newest = SAMPLES - 1;
 };
 Track s_track;
+u32 s_lastNumber = 0;
+u32 s_lastSave = 0;
 
 // What is still to come, judged by the size of what has come.
 u64 EstimateBytes(const FcProgress& now) {
@@ -110,20 +112,35 @@ u32 GetRate(u32 received) {
 
 }  // namespace
 
-void ITrackBegin(bool hold, bool loadingScreen) {
+u32 ITrackBegin(bool hold, bool loadingScreen) {
     DownloadArchiveSetAutoWrite(false);
-    s_track = {};
+    s_lastSave = ExeTimeGetMs();
+    s_track.number = ++s_lastNumber;
     s_track.hold = hold;
     s_track.loadingScreen = loadingScreen;
+    ITrackRestart();
+    return s_track.number;
+}
+
+void ITrackRestart() {
+    s_track = {.number = s_track.number, .hold = s_track.hold, .loadingScreen = s_track.loadingScreen};
     FcArchiveWork();
     FcGetProgress(&s_track.start);
     s_track.lastBloatIndex = s_track.start.bloatIndex;
-    s_track.lastTime = s_track.lastFlush = ExeTimeGetMs();
+    s_track.lastTime = ExeTimeGetMs();
 }
 
-void ITrackEnd() {
+void ITrackEnd(u32 track) {
+    if (!track || track != s_track.number) return;
     DownloadArchiveSetAutoWrite(true);
+    s_track.number = 0;
     s_track.hold = s_track.loadingScreen = false;
+}
+
+void ITrackSave() {
+    if (!s_track.number || ExeTimeGetMs() - s_lastSave < SAVE_MS) return;
+    s_lastSave = ExeTimeGetMs();
+    DownloadArchiveSetAutoWrite(false);
 }
 
 void ITrackReleaseHold() {
@@ -148,10 +165,7 @@ DnProgress ITrackGetProgress(EFileCliState state, const FcProgress& progress) {
         shown.phase = DN_PHASE_LOADING;
         return shown;
     }
-    if (ExeTimeGetMs() - s_track.lastFlush >= FLUSH_MS) {
-        s_track.lastFlush = ExeTimeGetMs();
-        DownloadArchiveSetAutoWrite(false);
-    }
+    ITrackSave();
     shown.value = Estimate(progress);
     shown.percent = shown.value * 100 >> 12;
     const u32 received = progress.receivedBytes - s_track.start.receivedBytes;

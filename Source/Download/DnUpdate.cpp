@@ -31,6 +31,7 @@ struct Update {
 Update s_update;
 
 std::unique_ptr<CDnSplash> s_dlg;
+u32 s_track = 0;  // while the window is open
 
 void Start(bool image, bool fqdn) {
     g_fcHooks = {DnBloatIsForClient, DnBloatProcess};
@@ -55,7 +56,7 @@ bool RequestListedFiles() {
     if (std::exchange(s_update.hasLists, true)) return false;
     const std::vector<u32> fileIds = DnManifestRead(DN_MANIFEST_START);
     if (fileIds.empty()) return false;
-    ITrackBegin(false, false);
+    ITrackRestart();
     s_update.task = FcRequestFiles(fileIds, FOR_THE_START);
     return true;
 }
@@ -155,7 +156,7 @@ private:
     void OpenWindow() {
         s_dlg = m_installMode ? DnSplashCreateInstall(m_folder) : DnSplashCreateUpdate();
         if (!s_dlg->IsOpen()) PlatSay(u"Ostrevale needs a screen: a desktop with X11, or with Wayland and Xwayland.");
-        ITrackBegin(false, false);
+        s_track = ITrackBegin(false, false);
     }
 
     // False when the user has cancelled, or must not change the program's folder.
@@ -247,5 +248,5 @@ bool DownloadStartWithWindow(bool installMode, bool image, bool updateOrRepair, 
 void DownloadCloseWindow() {
     if (!s_dlg) return;
     s_dlg = nullptr;
-    ITrackEnd();
+    ITrackEnd(s_track);
 }

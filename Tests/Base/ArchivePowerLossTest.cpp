@@ -269,6 +269,12 @@ void CPowerLoss::Run(u32 changes) {
                 Lose(how);
         }
         const u32 event = Below(40);
+        if (event == 2) {  // everything has to be safe, whatever was under way
+            ArchiveSave(m_archive);
+            while (!m_disk->m_queue.empty())
+                m_disk->Run(m_archive);
+            EXPECT_EQ(*m_disk->m_safeFiles, *m_disk->m_files);
+        }
         if (event > 1) continue;
         if (event == 1) {  // closed, and cut at its end
             ArchiveSetAutoWrite(m_archive, true);

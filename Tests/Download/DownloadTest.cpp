@@ -11,6 +11,7 @@
 #include "Download/DnTrack.h"
 #include "Download/OwnFolder.h"
 #include "Platform/XServer.h"
+#include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/ConstFile.h"
 
@@ -19,6 +20,7 @@ namespace {
 // Between the start of the program and its end, on the thread of the client's event context.
 void RunGame(std::function<void()> body) {
     ASSERT_TRUE(DownloadStartup());
+    PrefStartup();
     RunClient(std::move(body));
     DownloadShutdown();
 }
@@ -70,12 +72,13 @@ TEST(Download, KnowsFilesByTheirFirstBytes) {
 TEST(Download, ShowsABarThatOnlyMovesForward) {
     if (RunsInOwnFolder()) return;
     RunGame([] {
-        ITrackBegin(false, false);
+        const u32 former = ITrackBegin(false, false);
         FcProgress progress{};
         EXPECT_EQ(ITrackGetProgress(FILECLI_STATE_DONE, progress).value, 4096u) << "there is nothing to do";
         EXPECT_EQ(ITrackGetProgress(FILECLI_STATE_CONNECT_FAILURE, progress).phase, DN_PHASE_FAILED);
 
-        ITrackBegin(true, true);
+        const u32 track = ITrackBegin(true, true);
+        ITrackEnd(former);  // which somebody else had begun
         EXPECT_TRUE(ITrackIsLoadingScreenActive());
         progress.totalFileCount = 20;
         progress.receivedBytes = 1'000;
@@ -113,7 +116,8 @@ TEST(Download, ShowsABarThatOnlyMovesForward) {
         EXPECT_EQ(shown.percent, 100u);
         EXPECT_EQ(shown.phase, DN_PHASE_LOADING);
         EXPECT_EQ(shown.filesRemaining, 0);
-        ITrackEnd();
+        ITrackEnd(track);
+        EXPECT_FALSE(ITrackIsLoadingScreenActive());
     });
 }
 
@@ -183,11 +187,11 @@ TEST(Download, FetchesWhatTheGameAsksFor) {
         EXPECT_FALSE(has(5006));
 
         // A loading screen stands still until it is known what it waits for.
-        DownloadTrackBegin(true, true);
+        const u32 track = DownloadTrackBegin(true, true);
         EXPECT_EQ(DownloadGetProgress().value, 0u);
         DownloadRequest({}, DOWNLOAD_FLAG_TRACK_READY);
         EXPECT_EQ(DownloadGetProgress().value, 4096u);
-        DownloadTrackEnd();
+        DownloadTrackEnd(track);
     });
 }
 

@@ -26,7 +26,8 @@ struct CExeArchive {
     CArchiveDir m_dir;
 
     bool m_autoWrite = true;
-    bool m_dirty = false;  // something changed since the last table was written
+    bool m_dirty = false;      // something changed since the last table was written
+    bool m_isSaveDue = false;  // whatever m_autoWrite says, as soon as the write under way has ended
     EArchiveWriteState m_writeState = STATE_READY;
     bool m_isDiskFailing = false;  // a flush failed: what is on disk stays as it is
 

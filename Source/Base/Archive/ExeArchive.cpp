@@ -88,7 +88,7 @@ void CExeArchive::WriteMft() {
     ASSERT(m_dirty);
     ASSERT(m_writeState == STATE_READY);
     ASSERT(m_header.flags & HEADER_FLAG_MODIFICATION_IN_PROGRESS);
-    m_dirty = false;
+    m_dirty = m_isSaveDue = false;
     m_space.BeginWrite();
 
     const std::span<const ArchiveDirEntry> slots = m_dir.Slots();
@@ -132,7 +132,7 @@ void ArchiveNotify(CExeArchive* archive, u32 code, u32 error) {
         if (!archive->m_dirty) {
             archive->m_header.flags &= ~HEADER_FLAG_MODIFICATION_IN_PROGRESS;
             archive->WriteHeaderTail();
-        } else if (archive->m_autoWrite) {
+        } else if (archive->m_autoWrite || archive->m_isSaveDue) {
             archive->WriteMft();
         }
     }
@@ -140,6 +140,11 @@ void ArchiveNotify(CExeArchive* archive, u32 code, u32 error) {
 
 void ArchiveSetAutoWrite(CExeArchive* archive, bool on) {
     archive->m_autoWrite = on;
+    ArchiveSave(archive);
+}
+
+void ArchiveSave(CExeArchive* archive) {
+    archive->m_isSaveDue = archive->m_dirty;
     if (ArchiveIsDirty(archive)) archive->WriteMft();
 }
 

@@ -63,6 +63,7 @@ u32 ArchiveWriteStream(CExeArchive* archive, u32 fileId, u8 stream, const void* 
 [[nodiscard]] bool ArchiveLinkFile(CExeArchive* archive, u32 linkFileId, u32 existingFileId);
 bool ArchiveDeleteFile(CExeArchive* archive, u32 fileId);
 void ArchiveSetAutoWrite(CExeArchive* archive, bool on);  // writes what waits, whatever `on` says
+void ArchiveSave(CExeArchive* archive);                   // the same, and goes on as before
 void ArchiveMarkCorrupt(CExeArchive* archive);            // the next opening checks every stream
 
 void ArchiveNotify(CExeArchive* archive, u32 code, u32 error);

@@ -43,7 +43,7 @@ bool ReadRecord(ReconnectRecord* record) {
 void MissionReconnectWrite(const ExeAddress& server, const GameKey& gameKey) {
     ReconnectRecord record = {server, gameKey, TimeGetSeconds(), 0};
     record.crc = GetCrc(record);
-    const HFile file = FileOpenId(FILE_RECONNECT, FILE_OPEN_WRITE);
+    const HFile file = FileOpenId(FILE_RECONNECT, FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE);
     if (!file) return;
     FileWrite(file, {reinterpret_cast<const u8*>(&record), sizeof record});
     HandleClose(file);

@@ -56,6 +56,7 @@ u32 s_signature;    // of the progress that is shown
 u32 s_refreshTime;  // ms
 u32 s_mapId;
 u32 s_fpsLimit;  // as it was before
+u32 s_track;     // of the download
 
 // ---- The picture ----
 
@@ -337,7 +338,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     DownloadCancelAll();
     DownloadQueueManifestOne();
     s_signature = 0;
-    DownloadTrackBegin(change.trackFlag, true);
+    s_track = DownloadTrackBegin(change.trackFlag, true);
     LdCreateContent();
 }
 
@@ -346,7 +347,7 @@ void OnDestroy() {
     ShowWindowsBehind(1);
     SetFpsLimit(s_fpsLimit);
     GrTextureLimitModifications(true);
-    DownloadTrackEnd();
+    DownloadTrackEnd(s_track);
     DownloadQueueBackgroundManifests();  // what was cancelled
     s_frameId = 0;
 }

@@ -30,10 +30,10 @@ namespace {
 constexpr f32 ICON_SIZE = 16;
 
 bool s_isEnabled;
-bool s_isTracking;
+u32 s_track;  // 0: none
 
 void EndTracking() {
-    if (std::exchange(s_isTracking, false)) DownloadTrackEnd();
+    DownloadTrackEnd(std::exchange(s_track, 0));
 }
 
 class DnStat : public CUiCtl {
@@ -68,12 +68,11 @@ class DnStat : public CUiCtl {
         bool isShown = false, hasChanged = false;
         if (s_isEnabled) {
             const bool isActive = DownloadIsBusy();
-            if (!s_isTracking && isActive) {
-                s_isTracking = true;
-                DownloadTrackBegin(false, false);
+            if (!s_track && isActive) {
+                s_track = DownloadTrackBegin(false, false);
                 m_idleSeconds = 0;
             }
-            if (s_isTracking) {
+            if (s_track) {
                 const u32 bytes = DownloadGetBytes();
                 hasChanged = std::exchange(m_bytes, bytes) != bytes;
                 isShown = hasChanged || m_idleSeconds <= SHOWN_SECONDS || isActive;
