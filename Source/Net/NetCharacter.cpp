@@ -14,6 +14,7 @@ namespace {
 
 std::vector<CharacterInfo> s_characters;
 char16_t s_current[NET_NAME_CHARS];  // empty: none
+AuthCharacterSummary s_told;         // the last one that was sent to the server; without a name: none
 
 CharacterInfo* Find(const char16_t* name) {  // a deleted one only when nobody else has its name now
     CharacterInfo* found = nullptr;
@@ -24,6 +25,14 @@ CharacterInfo* Find(const char16_t* name) {  // a deleted one only when nobody e
 
 void Copy(char16_t (&out)[NET_NAME_CHARS], const char16_t* name) {
     StrCopy(out, name, NET_NAME_CHARS);
+}
+
+void SendSummary() {
+    if (CharacterInfo* const info = Find(s_told.name)) {  // the selection screen shows it at once
+        info->summaryBytes = s_told.bytes;
+        std::ranges::copy(s_told.summary, info->summary);
+    }
+    NetRequest(NET_REQUEST_CHARACTER_SUMMARY, s_told);
 }
 
 void OnPlayed(const AuthCharacterPlayed& message) {
@@ -66,12 +75,20 @@ void NetCharacterAdd(const CharacterInfo& info) {
 
 void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_t* current) {
     s_characters.assign(characters.begin(), characters.end());
-    if (current) Copy(s_current, current);
+    if (!current) return;
+    Copy(s_current, current);
+    s_told = {};
+}
+
+void NetCharacterTellAgain() {
+    if (const CharacterInfo* const info = Find(s_told.name); info && !std::ranges::equal(info->summary, s_told.summary))
+        SendSummary();
 }
 
 void NetCharacterReset() {
     s_characters.clear();
     *s_current = 0;
+    s_told = {};
 }
 
 void NetCharacterOnDone(NetTransaction& request) {
@@ -79,6 +96,7 @@ void NetCharacterOnDone(NetTransaction& request) {
         case NET_REQUEST_CHARACTER_DELETE: {
             const char16_t* const name = request.Get<NetCharacterDeleted>().name;
             if (CharacterInfo* const info = Find(name)) info->state = CHARACTER_DELETED;
+            if (!StrCmp(s_told.name, name)) s_told = {};
             break;
         }
         case NET_REQUEST_CHARACTER_PAID_RENAME:
@@ -90,7 +108,8 @@ void NetCharacterOnDone(NetTransaction& request) {
                 Copy(info->characterName, names.newName);
                 info->status = 0;
             }
-            if (!StrCmp(s_current, names.oldName)) Copy(s_current, names.newName);
+            for (char16_t* const name : {s_current, s_told.name})
+                if (!StrCmp(name, names.oldName)) StrCopy(name, names.newName, NET_NAME_CHARS);
             break;
         }
     }
@@ -138,13 +157,9 @@ void NetGameClientCharacterPaidRename(const char16_t* oldName, const char16_t* n
 }
 
 void NetGameClientSendCharacterSummary(const char16_t* name, const GameKey& gameKey, u32 bytes, const void* summary) {
-    AuthCharacterSummary message{.transaction = 0, .name = {}, .gameKey = gameKey, .bytes = bytes, .summary = {}};
-    ASSERT(bytes <= sizeof message.summary);
-    Copy(message.name, name);
-    std::memcpy(message.summary, summary, bytes);
-    if (CharacterInfo* const info = Find(message.name)) {  // the selection screen shows it at once
-        info->summaryBytes = bytes;
-        std::ranges::copy(message.summary, info->summary);
-    }
-    NetRequest(NET_REQUEST_CHARACTER_SUMMARY, message);
+    s_told = {.transaction = 0, .name = {}, .gameKey = gameKey, .bytes = bytes, .summary = {}};
+    ASSERT(bytes <= sizeof s_told.summary);
+    Copy(s_told.name, name);
+    std::memcpy(s_told.summary, summary, bytes);
+    SendSummary();
 }

@@ -7,6 +7,8 @@
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
 
+static u32 s_status = 0;  // the player's own
+
 static void OnFriend(const AuthFriend& message) {
     NetTake(message.transaction);  // this is its event
     NetFriendChanged record{.result = NET_SUCCESS,
@@ -60,7 +62,11 @@ void NetGameClientFriendRename(const GameKey& user, const char16_t* newName) {
 void NetGameClientFriendSetStatus(u32 status) {
     constexpr u32 STATUSES = 4;
     ASSERT(status < STATUSES);
-    if (!NetLoginIsInForce()) return;
-    MsgConnSend(MSG_CHANNEL_AUTH, AuthFriendStatus{.status = status});
+    s_status = status;
+    if (NetLoginIsInForce()) NetFriendTellStatus();  // else the login does it
+}
+
+void NetFriendTellStatus() {
+    MsgConnSend(MSG_CHANNEL_AUTH, AuthFriendStatus{.status = s_status});
     MsgConnFlush(MSG_CHANNEL_AUTH);
 }

@@ -101,7 +101,11 @@ CharacterInfo NetCharacterFrom(const Message& message) {  // that tells of one
     return info;
 }
 void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_t* current);  // null: as it is
+void NetCharacterTellAgain();  // what the server may not have heard before the connection broke
 void NetCharacterReset();
+
+// ---- The friends (NetFriend.cpp) ----
+void NetFriendTellStatus();  // to a server that has just let the player in
 
 // ---- The account portal (NetPortal.cpp) ----
 struct NetPortalPlace {

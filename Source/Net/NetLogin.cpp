@@ -95,9 +95,12 @@ void OnSuccess(const AuthLoginDone& message) {
     if (s_state.isNext) s_state.last = s_state.next;
     s_state.isKnown = true;
     s_state.isInForce = true;
+    NetFriendTellStatus();
     if (!isSameAccount) return;
     s_state.account.territory = former.territory;
-    NetGameClientSendAccountSettings(former.settings.Count(), former.settings.Data());  // changed in the meantime
+    // Both may have changed in the meantime.
+    NetGameClientSendAccountSettings(former.settings.Count(), former.settings.Data());
+    NetCharacterTellAgain();
 }
 
 void FillRecord(NetLogin& record, const AuthLoginDone& message) {
