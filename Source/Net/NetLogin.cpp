@@ -10,6 +10,7 @@
 #include "Net/Msg/MsgChannel.h"
 #include "Net/MsgConn.h"
 #include "Net/NetInternal.h"
+#include "Settings/Pref.h"
 
 namespace {
 
@@ -224,6 +225,7 @@ const char16_t* NetLoginGetAccount() {
 // ---- Login and logout ----
 
 void NetGameClientLogout() {
+    PrefFlushRemote();
     NetPortalCancel();
     NetForgetRequests();
     if (NetAuthIsConnected()) SendLogout(false);

@@ -219,6 +219,7 @@ void UiShutdown() {
     PostProcShutdown();
     ImpostorReleaseGraphics();
     FrameShutdown();
+    PrefFlushRemote();
     UiContextDestroy();
     g_prefHooks = {};
 }

@@ -255,6 +255,10 @@ void PrefSetFlag(u32 pref, u32 value) {
     if (PrefStoreFlag(pref, value)) MarkDirty(PrefInfoFlag(pref).location, CHANGES_SELDOM);
 }
 
+bool PrefIsFlagOfAccount(u32 pref) {
+    return PrefInfoFlag(pref).location == PREF_LOCATION_ACCT;
+}
+
 u32 PrefGetEnum(u32 pref) {
     ASSERT(s_initialized);
     ASSERT(pref < PREF_ENUMS);

@@ -45,7 +45,8 @@ void PrefLoadCharacter(std::span<const u8> blob);
 // ---- Options ----
 u32 PrefGetFlag(u32 pref);
 void PrefSetFlag(u32 pref, u32 value);
-u32 PrefGetEnum(u32 pref);  // the value, not its index
+bool PrefIsFlagOfAccount(u32 pref);  // without an account a change of it doesn't last
+u32 PrefGetEnum(u32 pref);           // the value, not its index
 void PrefSetEnum(u32 pref, u32 value);
 u32 PrefGetValue(u32 pref);
 void PrefSetValue(u32 pref, u32 value);  // asserts the range where the interface must keep it

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "Base/File.h"
+#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Game/UiMsg.h"
@@ -12,6 +13,7 @@
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Windows/Core/GmCam.h"
 
@@ -90,7 +92,7 @@ class CGeneral : public CUiCtl {
     // ---- Making it ----
 
     void OnFrameCreate(FrameParam createParam) override {
-        const i32 territory = NetGameClientGetHomeTerritory();
+        m_isFilterFixed = createParam.Value();
         OptAddHeader(m_frameId, CHILD_HEADER, TEXT_GENERAL);
         OptAddText(m_frameId, CHILD_TEXT_LANGUAGE_LABEL, 1377, u"LanguagesText");
         OptAddText(m_frameId, CHILD_AUDIO_LANGUAGE_LABEL, 56290, u"LanguagesAudioText");
@@ -99,11 +101,8 @@ class CGeneral : public CUiCtl {
         FrameEnable(OptAddList(m_frameId, CHILD_TEXT_LANGUAGE, u"LanguagesDropList"), false);
         FrameEnable(OptAddList(m_frameId, CHILD_AUDIO_LANGUAGE, u"LanguagesAudioDropList"), false);
 
-        const FrameId filterId = OptAddList(m_frameId, CHILD_FILTER, u"FilterDropList");
-        AddItems(filterId, TEXT_CHAT_FILTER_LEVELS, 3, PrefGetChatFilterLevel());
-        if (createParam || territory == TERRITORY_CHS || territory == TERRITORY_CHINA) FrameEnable(filterId, false);
-        AddItems(OptAddList(m_frameId, CHILD_CLOCK, u"ClockDropList"), TEXT_CLOCK_MODES, 3,
-                 PrefGetValue(PREF_VALUE_CLOCK_MODE));
+        AddItems(OptAddList(m_frameId, CHILD_FILTER, u"FilterDropList"), TEXT_CHAT_FILTER_LEVELS, 3);
+        AddItems(OptAddList(m_frameId, CHILD_CLOCK, u"ClockDropList"), TEXT_CLOCK_MODES, 3);
 
         OptAddText(m_frameId, CHILD_FLOATER_LABEL, 31686, u"FloaterScaleLabel");
         OptAddText(m_frameId, CHILD_FOV_LABEL, 100272, u"CameraFovLabel");
@@ -114,18 +113,35 @@ class CGeneral : public CUiCtl {
                      u"CameraRotateSlider");
 
         for (const Check& check : s_checks) {
-            if (check.code == CHILD_KOREAN_RATINGS && territory != TERRITORY_KOREA) continue;
-            OptAddCheck(m_frameId, check.code, check.textId, !PrefGetFlag(check.flag) == check.isInverted, check.name);
+            if (check.code == CHILD_KOREAN_RATINGS && NetGameClientGetHomeTerritory() != TERRITORY_KOREA) continue;
+            OptAddCheck(m_frameId, check.code, check.textId, false, check.name);
         }
+        ShowAccount();
 
         AskNativeNames();
         FillLanguages();
     }
 
-    static void AddItems(FrameId listId, u32 firstTextId, u32 count, u32 selected) {
+    static void AddItems(FrameId listId, u32 firstTextId, u32 count) {
         for (u32 i = 0; i < count; ++i)
             CtlDropListAddItem(listId, TextEncodeId(firstTextId + i), i);
-        CtlDropListSelect(listId, std::min(selected, count - 1));
+    }
+
+    // The page may stay open while somebody logs in or out. What belongs to an account waits for one.
+    void ShowAccount() {
+        const bool hasAccount = UiGetState() != UI_STATE_PREGAME_LOGIN;
+        const i32 territory = NetGameClientGetHomeTerritory();
+        const bool isFilterFixed = m_isFilterFixed || territory == TERRITORY_CHS || territory == TERRITORY_CHINA;
+        OptSelectData(Child(CHILD_FILTER), std::min(PrefGetChatFilterLevel(), 2u));
+        Enable(CHILD_FILTER, hasAccount && !isFilterFixed);
+        OptSelectData(Child(CHILD_CLOCK), PrefGetValue(PREF_VALUE_CLOCK_MODE));
+        Enable(CHILD_CLOCK, hasAccount);
+        for (const Check& check : s_checks) {
+            const FrameId id = Child(check.code);
+            if (!id) continue;
+            CtlBtnSetChecked(id, !PrefGetFlag(check.flag) == check.isInverted);
+            FrameEnable(id, hasAccount || !PrefIsFlagOfAccount(check.flag));
+        }
     }
 
     void Arrange(CUiRoom& room) override {
@@ -292,9 +308,12 @@ class CGeneral : public CUiCtl {
 
     std::u16string m_decodedNativeLanguageNames[NATIVE_NAMES];
     u32 m_namesKnown = 0;
+    bool m_isFilterFixed = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CGeneral::OnFrameLanguage>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CGeneral::OnFrameLanguage>(),
+                                             UiOn<UI_MSG_RATING_TIMER_START, &CGeneral::ShowAccount>(),  // logged in
+                                             UiOn<UI_MSG_RATING_TIMER_STOP, &CGeneral::ShowAccount>()};  // logged out
 };
 
 }  // namespace

@@ -53,9 +53,9 @@ void RegisterArrowKeys() {
 }
 
 void EnterSelection() {
-    FrameBroadcastMsg(UI_MSG_RATING_TIMER_START);
     RegisterArrowKeys();
     UiScreenCreate(UI_SCREEN_CHAR_SELECT, s_scene->frameId, FRAME_STYLE_FILL, PREGAME_CHILD_CHAR_SELECT);
+    FrameBroadcastMsg(UI_MSG_RATING_TIMER_START);
     PregameSetCameraMode(*s_scene, PREGAME_CAMERA_SELECT);
 }
 
