@@ -434,20 +434,31 @@ void ForgetCreation() {
     s_flags &= ~(GAME_CREATION | GAME_CREATION_PVP);
 }
 
+// Nobody has refused anything: the game may be waiting for the player all the same.
+bool IsOfTheLine(u32 code) {
+    constexpr u32 GAME_OUT_OF_REACH = 187;
+    return code == NET_ERR_CONNECTION || code == NET_ERR_GAME_LOST || code == NET_ERR_NO_SERVER ||
+           code == GAME_OUT_OF_REACH;
+}
+
 void CGame::OnConnectResult(const UiMsgConnectResult& result) {
     DestroyChild(GAME_CHILD_TRAVEL_WAIT);
     if (result.code == NET_SUCCESS) return;
     DestroyChild(GAME_CHILD_CREATION_WAIT);
-    constexpr u32 GAME_GONE = 187, EDIT_ACCOUNT_TERRITORY = 116;
-    if ((result.code == NET_ERR_GAME_LOST || result.code == GAME_GONE) &&
-        MissionCliReconnectRecordMatches(MissionCliGetGameKey())) {
+    constexpr u32 EDIT_ACCOUNT_TERRITORY = 116;
+    if (!IsOfTheLine(result.code)) {
+        MissionCliDeleteReconnectRecord();
+    } else if (MissionCliReconnectRecordMatches(MissionCliGetGameKey())) {
         ForgetCreation();
         return AskReconnect(GAME_CHILD_RECONNECT, true, TEXT_RECONNECT_FAILED);
     }
-    MissionCliDeleteReconnectRecord();
     switch (result.code) {
         case NET_CANCELLED:
             if (!(s_flags & GAME_CREATION)) UiGameLogout();
+            break;
+        case NET_ERR_GAME_ENDED:  // to which the player wanted to return; there are others
+            if (!UiGameGetScreen(GAME_CHILD_PREGAME)) UiGameReturnToPregame();
+            ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
             break;
         case NET_ERR_EDIT_ACCOUNT:
         case EDIT_ACCOUNT_TERRITORY:
@@ -540,7 +551,7 @@ void OnReconnectNotify(u32 notifyId) {
             return UiGameLogout();
         case RECONNECT_NOTIFY_YES:
             DestroyChild(GAME_CHILD_RECONNECT);
-            if (MissionCliReconnect()) return;
+            if (MissionCliReconnect()) return UiGameWait(GAME_CHILD_TRAVEL_WAIT);
             UiGameLogout();
             return ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
     }
@@ -556,19 +567,29 @@ void OnReconnectLoginNotify(u32 notifyId) {
     MissionCliSetPlayerName(info.characterName);
     BroadcastPlaying(1);
     FriendSetStatus(FRIEND_STATUS_ONLINE);
-    if (!MissionCliReconnect()) ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
+    if (MissionCliReconnect())
+        UiGameWait(GAME_CHILD_TRAVEL_WAIT);
+    else
+        ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
+}
+
+// The player doesn't want to wait for a game any more.
+void Withdraw() {
+    MissionCliCancelRequest();
+    DestroyChild(GAME_CHILD_CREATION_WAIT);
+    DestroyChild(GAME_CHILD_TRAVEL_WAIT);
+    if (!UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) ForgetCreation();
 }
 
 void OnWaitNotify(const FrameMsgNotify& notify) {
     if (notify.notifyId == FRAME_NOTIFY_DESTROY) UiGameEnablePlayScreens(true);
     if (notify.notifyId != DLG_MSG_NOTIFY_BTN_2) return;
-    MissionCliCancelRequest();
-    UiGameEnablePlayScreens(true);
-    DestroyChild(notify.childCode);
-    if (notify.childCode == GAME_CHILD_CREATION_WAIT)
-        ForgetCreation();
-    else
-        FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+    Withdraw();
+    if (notify.childCode == GAME_CHILD_CREATION_WAIT) return;
+    FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+    const bool isNowhere = !UiGameGetScreen(GAME_CHILD_PREGAME) && !UiGameGetScreen(GAME_CHILD_VIEW);
+    if (isNowhere && MissionCliReconnectRecordMatches(MissionCliGetGameKey()))
+        AskReconnect(GAME_CHILD_RECONNECT, false, TEXT_RECONNECT_LOST);
 }
 
 void CGame::OnFrameNotify(const FrameMsgNotify& notify) {
@@ -635,6 +656,7 @@ void CGame::OnServerQuestion(const UiMsgQuestion& message) {
 
 void CGame::OnGameLeave(const UiMsgGameLeave& leave) {
     if (!leave.isLeaving) return;
+    Withdraw();
     s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (leave.toCharacters ? 0 : u32{GAME_TO_LOGIN});
 }
 
@@ -675,7 +697,6 @@ void CGame::OnFrameCreate(FrameParam) {
 
 void CGame::OnFrameDestroy() {
     ASSERT(!--s_instance);
-    if (MissionCliIsConnected()) MissionCliDeleteReconnectRecord();  // who quits has no game to come back to
     UiGameEnd();
     MissionCliDetachUi();
     FriendDetachUi();

@@ -8,6 +8,7 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
 #include "Game/Chat/ChatLog.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
@@ -164,7 +165,9 @@ void OnGameLeave(FrameId frameId) {
     ChatLogLeaveGame();
     PrefFlushRemote();
     GcFlushMessages(0);
-    MissionCliPendingStep();
+    // Whoever closes the program in the middle of a mission finds it again.
+    const bool isKept = FrameIsDestroying(frameId) && MissionCliGetMap() == MISSION_MAP_GAME;
+    if (!isKept) MissionCliPendingStep();
     // The view tells once more when it is gone.
     if (UiGetState() != UI_STATE_GAME_LEAVING) FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
 }

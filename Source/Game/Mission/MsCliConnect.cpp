@@ -160,6 +160,7 @@ void MissionCliCancelRequest() {
 
 void MissionCliPendingStep() {
     if (!std::exchange(Connection().canLeave, false)) return;
+    MissionCliDeleteReconnectRecord();
     NetGameClientGameLeave();
     GcDisconnect();
 }

@@ -1,0 +1,262 @@
+#include "Frame/Dialog/DlgMsg.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Mission/CharSummary.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
+#include "Interface/Hands.h"
+#include "Interface/ToCreation.h"
+#include "Net/AuthWire.h"
+#include "Net/NetCharacter.h"
+#include "Net/NetGame.h"
+#include "Net/NetLogin.h"
+#include "Pregame/Scene/UiReconnect.h"
+#include "Pregame/Store/Store.h"
+#include "Realm/Auth/AuthSession.h"
+#include "Realm/Game/Builds.h"
+
+// What a player keeps when the connection breaks, when he changes his mind, and when he leaves.
+
+namespace {
+
+class SessionDeathTest : public InGameDeathTest {};
+
+constexpr u32 GAME_MENU_KEY = KEY_F1 + 9;
+constexpr i32 GAME_MENU_LOG_OUT = 3;
+constexpr i32 SELECT_LOG_OUT = 6, SELECT_STORE = 27;
+constexpr u32 MISSION = 1, QUAY = 2;  // maps
+
+Account& GetAnna() {
+    return *GetRealm().accounts.Find(u"anna@example.org");
+}
+bool HasWayBack() {
+    return MissionCliReconnectRecordMatches(GetAnna().key);
+}
+
+FrameId FindInPregame(std::initializer_list<i32> codes) {
+    FrameId id = UiGameGetScreen(GAME_CHILD_PREGAME);
+    for (const i32 code : codes)
+        id = id ? FrameGetChild(id, code) : 0;
+    return id;
+}
+FrameId GetSelectionButton(i32 code) {  // 0 until it can be clicked
+    const FrameId id = FindInPregame({PREGAME_CHILD_CHAR_SELECT, code});
+    return id && FrameIsVisible(id) && FrameIsEnabled(id) ? id : 0;
+}
+GameStep AwaitSelection() {
+    return Until("the selection", [] { return GetSelectionButton(SELECT_LOG_OUT) != 0; });
+}
+GameStep ClickInSelection(i32 code) {
+    return Until("a button", [=] {
+        const FrameId id = GetSelectionButton(code);
+        if (id) CtlBtnClick(id);
+        return id != 0;
+    });
+}
+GameStep AwaitGame() {
+    return Until("the game", CInGame::IsInGame);
+}
+GameStep LeaveToCharacters() {
+    return Do([] {
+        constexpr UiMsgGameLeave TO_CHARACTERS{true, true};
+        FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &TO_CHARACTERS);
+    });
+}
+GameStep LogInAgain() {
+    return Until("the login", [] {
+        const FrameId id = FindInPregame({PREGAME_CHILD_LOGIN, LOGIN_CHILD_DIALOG});
+        if (!id || !FrameIsEnabled(id) || UiGetState() != UI_STATE_PREGAME_LOGIN) return false;
+        FrameSendMsg(id, LOGIN_DIALOG_MSG_LOGIN, u"secret7");
+        return true;
+    });
+}
+GameStep LogOutByMenu() {
+    return Do([] {
+        PressKey(GAME_MENU_KEY);
+        const FrameId menu = FrameGetChild(FrameGetChild(FRAME_ROOT, 0), UI_ROOT_GAME_MENU);
+        ASSERT_TRUE(menu);
+        CtlBtnClick(FrameGetChild(menu, GAME_MENU_LOG_OUT));
+    });
+}
+GameStep Answer(i32 question, u32 notifyId) {
+    return Until("a question", [=] {
+        const FrameId id = UiGameGetScreen(question);
+        if (id) FrameNotify(id, notifyId);
+        return id != 0;
+    });
+}
+
+void SetNetwork(bool isUp) {
+    char16_t address[32];
+    StrPrintf(address, u"127.0.0.1:%u", isUp ? u32{GetRealm().port} : 1u);
+    NetSetAuthServer(address);
+    CInGame::Get().deafUntilMs = isUp ? 0 : ~0u;
+    if (!isUp) CInGame::Get().CutConnections();
+}
+
+u32 s_settingsSent;
+void WatchSettings() {
+    s_settingsSent = 0;
+    MsgSetWatcher([](u32 channel, const void*, u32 bytes) {
+        s_settingsSent += channel == MSG_CHANNEL_AUTH && bytes == sizeof(AuthAccountSettings);
+    });
+}
+
+u32 GetLevel(std::span<const u8> bytes) {
+    CharSummary summary;
+    u32 error;
+    CharSummaryDecode(bytes, &summary, &error);
+    return summary.level;
+}
+
+}  // namespace
+
+TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
+    Play({Do([] { SetNetwork(false); }), Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
+          Until("an answer", [] { return !UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT); }), Do([] {
+              EXPECT_TRUE(UiGameGetScreen(GAME_CHILD_RECONNECT));
+              EXPECT_FALSE(UiGameGetScreen(GAME_CHILD_CONNECT_ERROR));
+              EXPECT_TRUE(HasWayBack());
+              SetNetwork(true);
+          }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
+          // Who doesn't want to wait is asked again, since there is nothing else to show.
+          Do([] { FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2); }, 0),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { EXPECT_EQ(MissionCliGetMapId(), MISSION); })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, AJourneyGoesOnWhereTheLineFailed) {
+    Play({Do(
+              [] {
+                  const UiMsgDistrict quay{
+                      .mapId = QUAY, .territory = NET_GAME_OWN_TERRITORY, .language = ~0u, .district = 0};
+                  FrameBroadcastMsg(UI_MSG_TRAVEL, &quay);
+              },
+              0),
+          Until("the way",
+                [] {
+                    if (UiGetState() != UI_STATE_LOADING) return false;
+                    SetNetwork(false);
+                    return true;
+                }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })});
+}
+
+TEST_F(SessionDeathTest, WhoComesBackTooLateChoosesAnotherGame) {
+    Play({Do([] {
+              GetRealm().players.Remove(GetAnna());
+              CInGame::Get().CutConnections();
+          }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
+          Until("a message", [] { return UiGameGetScreen(GAME_CHILD_LOST_ERROR) != 0; }), Do([] {
+              EXPECT_FALSE(HasWayBack());
+              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+          })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoClosesTheWindowInAMissionFindsItAgain) {
+    Play({Do([] {
+             UiShutdown();
+             EXPECT_TRUE(HasWayBack());
+             NetClientShutdown();
+             EndProgramRun();
+         })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoClosesTheWindowInATownHasLeftIt) {
+    Play({Do([] {
+        UiShutdown();
+        EXPECT_FALSE(HasWayBack());
+        EndProgramRun();
+    })});
+}
+
+TEST_F(SessionDeathTest, TheCharacterIsAsSheWasLast) {
+    static constexpr auto getClientLevel = [] {
+        CharacterInfo info;
+        NetGameClientCharacterGetSummary(nullptr, &info);
+        return GetLevel({info.summary, info.summaryBytes});
+    };
+    static u32 s_level;
+    Play({Do([] {
+              s_level = getClientLevel();
+              GetAnna().session->End();
+          }),
+          Until("the break", [] { return !NetGameClientHasAuthConnection(); }),
+          Do([] { BuildGainExperience(GetRealmPlayer(), 60'000); }),
+          Until("a level", [] { return CharCliGetStat(CHAR_STAT_LEVEL) > s_level; }), LeaveToCharacters(),
+          AwaitSelection(), Until("the login", [] { return NetGameClientHasAuthConnection() && GetAnna().session; }),
+          Until("the realm knows", [] { return GetLevel(GetAnna().characters[0].summary) > s_level; }),
+          Do([] { EXPECT_GT(getClientLevel(), s_level); })});
+}
+
+// At the selection she has lost the connection. The next request brings it back.
+TEST_F(SessionDeathTest, FriendsSeeWhoPlaysAfterABreak) {
+    Play({LeaveToCharacters(), AwaitSelection(), Do([] {
+              EXPECT_EQ(GetAnna().onlineStatus, u32{FRIEND_STATUS_OFFLINE});
+              GetAnna().session->End();
+          }),
+          Until("the break", [] { return !NetGameClientHasAuthConnection(); }), Until("play", CInGame::ClickPlay),
+          AwaitGame(), Do([] { EXPECT_EQ(GetAnna().onlineStatus, u32{FRIEND_STATUS_ONLINE}); })});
+}
+
+TEST_F(SessionDeathTest, OptionsOfTheSelectionOutliveLogoutAndEnd) {
+    Play({AwaitSelection(), Do([] {
+              EXPECT_FALSE(PrefGetFlag(PREF_FLAG_INVERT_CAMERA));
+              PrefSetFlag(PREF_FLAG_INVERT_CAMERA, true);
+          }),
+          ClickInSelection(SELECT_LOG_OUT), LogInAgain(), AwaitSelection(), Do([] {
+              EXPECT_TRUE(PrefGetFlag(PREF_FLAG_INVERT_CAMERA));
+              WatchSettings();
+              PrefSetFlag(PREF_FLAG_INVERT_CAMERA, false);
+              UiShutdown();
+              EXPECT_EQ(s_settingsSent, 1u);
+              EndProgramRun();
+          })},
+         {.entersGame = false});
+}
+
+TEST_F(SessionDeathTest, WhoLogsOutOnTheWayIntoTheGameCanLogInAgain) {
+    const GameStep isFree = Do([] {
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
+        EXPECT_FALSE(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT) || UiGameGetScreen(GAME_CHILD_CREATION_WAIT));
+        CInGame::Get().deafUntilMs = 0;
+    });
+    const GameStep becomeDeaf = Do([] { CInGame::Get().deafUntilMs = ~0u; }, 0);
+    Play({Until("play", CInGame::ClickPlay), becomeDeaf, LogOutByMenu(), isFree, LogInAgain(), AwaitSelection(),
+          Until("play", CInGame::ClickPlay), AwaitGame(),
+          // The same on the way to a new character.
+          LeaveToCharacters(), AwaitSelection(), Until("a wish", AskForCreation),
+          Until("the choice",
+                [] {
+                    const FrameId id = FindInPregame({PREGAME_CHILD_PVP_CHOICE});
+                    if (id) FrameNotify(id, PVP_CHOICE_NOTIFY_DONE, 0);
+                    return id != 0;
+                }),
+          becomeDeaf, LogOutByMenu(), isFree, LogInAgain(), AwaitSelection(), Until("play", CInGame::ClickPlay),
+          AwaitGame()},
+         {.entersGame = false});
+}
+
+TEST_F(SessionDeathTest, AStoreThatWasGivenUpCanBeOpenedAgain) {
+    static constexpr auto find = [](i32 child) {
+        const FrameId id = UiGameGetScreen(GAME_CHILD_STORE);
+        return id ? FrameGetChild(id, child) : 0;
+    };
+    Play({AwaitSelection(), Do([] { CInGame::Get().deafUntilMs = ~0u; }, 0), ClickInSelection(SELECT_STORE),
+          Until("the wait", [] { return find(STORE_CHILD_START_WAIT) != 0; }),
+          Do([] { FrameNotify(find(STORE_CHILD_START_WAIT), DLG_MSG_NOTIFY_BTN_2); }), AwaitSelection(),
+          ClickInSelection(SELECT_STORE), Do([] { EXPECT_FALSE(find(STORE_CHILD_START_ERROR)); }, 10), Do([] {
+              EXPECT_TRUE(find(STORE_CHILD_START_WAIT));
+              CInGame::Get().deafUntilMs = 0;
+          }),
+          Until("its pages", [] { return !find(STORE_CHILD_START_WAIT); }),
+          Do([] { EXPECT_FALSE(find(STORE_CHILD_START_ERROR)); })},
+         {.entersGame = false});
+}
