@@ -4,6 +4,7 @@
 #include "Text/ConstFile.h"
 
 static EDnManifest GetManifest(u32 fileId) {
+    constexpr u32 FILE_COMPASS_PICTURES = 409500;
     constexpr struct {
         u32 first;
         EDnManifest manifest;  // of the ids from there on
@@ -20,6 +21,7 @@ static EDnManifest GetManifest(u32 fileId) {
         {u32{FILE_SOUNDS} + SOUND_LOOP_WIND, DN_MANIFEST_GAME},  // the first ones are heard there
         {FILE_PREGAME_TEXTURES, DN_MANIFEST_START},
         {FILE_BOOK_PICTURES, DN_MANIFEST_LATE},
+        {FILE_COMPASS_PICTURES, DN_MANIFEST_GAME},
         {FILE_SKILL_ICONS, DN_MANIFEST_GAME},  // the large ones, too: the skill bar shows them
     };
     EDnManifest manifest = DN_MANIFEST_START;

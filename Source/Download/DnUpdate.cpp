@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Base/Assert.h"
 #include "Base/Io.h"
 #include "Base/Path.h"
@@ -10,6 +12,7 @@
 #include "Event/Event.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
+#include "Settings/Pref.h"
 #include "Setup/InFolder.h"
 #include "Setup/InInstall.h"
 #include "Setup/OsPatch.h"
@@ -51,10 +54,13 @@ void RequestManifest() {
     s_update.task = FcRequestFiles(fileIds, FOR_THE_START);
 }
 
-// False when everything for the start is there.
+// False when everything for the start is there. That includes the texts in the player's language.
 bool RequestListedFiles() {
     if (std::exchange(s_update.hasLists, true)) return false;
-    const std::vector<u32> fileIds = DnManifestRead(DN_MANIFEST_START);
+    std::vector<u32> fileIds = DnManifestRead(DN_MANIFEST_START);
+    const std::span<const u32> texts = ConstTextGetFileIds(PrefGetValue(PREF_VALUE_LANGUAGE));
+    std::ranges::copy_if(DnManifestRead(DN_MANIFEST_LATE), std::back_inserter(fileIds),
+                         [texts](u32 fileId) { return std::ranges::binary_search(texts, fileId); });
     if (fileIds.empty()) return false;
     ITrackRestart();
     s_update.task = FcRequestFiles(fileIds, FOR_THE_START);

@@ -274,8 +274,8 @@ void OnLoggedIn(const NetLogin& login) {
         UiScreenCreate(UI_SCREEN_CONCISE_SKILLS, s_frameId, 0, GAME_CHILD_CONCISE_SKILLS);
 }
 
+// What it needs itself comes first. The rest goes on behind that: the first map waits for it.
 void OpenStore(const StoreCreateParam& param) {
-    DownloadCancelAll();
     UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
     FrameEnableRender3d(UiGameGetScreen(GAME_CHILD_PREGAME), false);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, false);
@@ -286,6 +286,7 @@ void OnStoreClosed() {
     FrameEnableRender3d(UiGameGetScreen(GAME_CHILD_PREGAME), true);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, true);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_STORE_CLOSED);
+    UiGameSetDownloadMode(DOWNLOAD_MODE_PREGAME);
 }
 
 // ---- Into the game ----
@@ -489,7 +490,6 @@ void CGame::OnCharCreateOpen() {
         ForgetCreation();
         return MissionCliCancelRequest();
     }
-    DownloadCancelAll();
     UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_CREATION_PREPARE);
     const CharCreateParam param{(s_flags & GAME_CREATION_PVP) != 0, FrameGetChild(s_frameId, GAME_CHILD_PREGAME)};

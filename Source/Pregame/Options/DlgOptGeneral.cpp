@@ -184,7 +184,10 @@ class CGeneral : public CUiCtl {
             Enable(list, true);
         FillLanguages();
     }
-    void OnFrameLanguage(const FrameMsgLanguage&) override { FillLanguages(); }
+    void OnFrameLanguage(const FrameMsgLanguage&) override {
+        AskNativeNames();
+        FillLanguages();
+    }
 
     const char16_t* GetLanguageText(u32 language) const {
         const char16_t* text = TextEncodeId(LangGetNameText(language));
@@ -197,13 +200,13 @@ class CGeneral : public CUiCtl {
                                 {{TEXT_CODED1, text}, {TEXT_STR2, m_decodedNativeLanguageNames[language].c_str()}});
     }
     // A language into which nobody has translated has a copy of the English texts. Those around this page's title are
-    // a sample.
+    // a sample. What hasn't been downloaded yet comes when it is chosen.
     static bool HasTexts(u32 language) {
         if (language == LANG_PSEUDO) return false;  // for translators, who start with it
         constexpr u32 SAMPLE = TEXT_GENERAL / TEXT_STRINGS_PER_FILE;
         const HFile own = FileOpenId(ConstFileText(language, SAMPLE), FILE_OPEN_READ);
         const HFile english = FileOpenId(ConstFileText(LANG_ENGLISH, SAMPLE), FILE_OPEN_READ);
-        bool hasOwn = language == LANG_ENGLISH;
+        bool hasOwn = language == LANG_ENGLISH || !own;
         if (own && english) {
             const std::span<const u8> texts = FileLock(own), originals = FileLock(english);
             hasOwn |= !std::ranges::equal(texts, originals);

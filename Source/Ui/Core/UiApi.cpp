@@ -26,9 +26,11 @@
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Core/UiLanguage.h"
 
 void UiUpdateServices(f32 seconds) {
     DownloadUpdate();
+    UiLanguageTakeLateFiles();
     TextUpdate(static_cast<u32>(MathRoundToInt(seconds * 1000)));
     TextReleaseTempBuffers();
     GcFlushMessages(static_cast<u32>(MissionCliGetConfigValue(u"MsgQueueFlushMs", 16)));

@@ -1,5 +1,7 @@
 #include "Ui/Core/UiLanguage.h"
 
+#include <vector>
+
 #include "Base/Assert.h"
 #include "Base/OsSystem.h"
 #include "Base/Url.h"
@@ -24,6 +26,7 @@ struct LanguageUse {
     u32 shownInstead = NO_LANGUAGE;
 };
 LanguageUse s_uses[LANGUAGE_USES];
+std::vector<u32> s_lateFiles;  // of texts, that are to be downloaded
 
 bool ValidateLanguage(u32 language) {
     return language < LANGUAGES;
@@ -62,8 +65,9 @@ u32 GetRefusal(u32 language, u32 use, bool* isAllowed) {
     return isChina ? LANGUAGE_REFUSAL_HOME_TERRITORY : LANGUAGE_REFUSAL_OTHER_TERRITORY;
 }
 
+constexpr u32 KEEP_FONTS = 1, TEMPORARY = 2;  // of FrameSetLanguage
+
 void ShowInstead(u32 language) {
-    constexpr u32 KEEP_FONTS = 1, TEMPORARY = 2;
     s_uses[LANGUAGE_USE_TEXT].shownInstead = language;
     TextSetLanguage(language);
     FrameSetLanguage(language, language == LANG_ENGLISH ? KEEP_FONTS | TEMPORARY : TEMPORARY);
@@ -143,7 +147,6 @@ void UiLanguageShowAlternate() {
 void UiLanguageRestore() {
     LanguageUse& text = s_uses[LANGUAGE_USE_TEXT];
     if (text.shownInstead != NO_LANGUAGE && UiLanguageIsAllowed(text.current, LANGUAGE_USE_TEXT)) {
-        constexpr u32 TEMPORARY = 2;
         text.shownInstead = NO_LANGUAGE;
         TextSetLanguage(text.current);
         FrameSetLanguage(text.current, TEMPORARY);
@@ -171,10 +174,19 @@ void UiLanguageShowDefault() {
 }
 
 void UiLanguageInitTextFiles() {
-    const auto download = [](u32 fileId) { DownloadRequest({&fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY); };
+    const auto download = [](u32 fileId) {
+        DownloadRequest({&fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
+        s_lateFiles.push_back(fileId);
+    };
     TextCacheConfigure(download, TEXT_STRINGS_PER_FILE);
     for (u32 index = 0; index < LangGetCount(); ++index) {
         const u32 language = LangGetByIndex(index);
         TextCacheSetLanguageFiles(language, ConstTextGetFileIds(language));
     }
+}
+
+// Who has waited for one in vain shows English texts in its place.
+void UiLanguageTakeLateFiles() {
+    if (std::erase_if(s_lateFiles, [](u32 fileId) { return FileExistsId({}, fileId, 0); }))
+        FrameSetLanguage(UiLanguageGet(LANGUAGE_USE_TEXT), KEEP_FONTS | TEMPORARY);
 }

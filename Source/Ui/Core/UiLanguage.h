@@ -35,3 +35,4 @@ void UiLanguageToggle(u32 primary, u32 alternate, u32 use);
 void UiLanguageShowDefault();
 
 void UiLanguageInitTextFiles();  // at the start: where the texts of all languages lie
+void UiLanguageTakeLateFiles();  // once a frame

@@ -1,5 +1,6 @@
 #include "Windows/Compass/CompassMap.h"
 
+#include "Base/File.h"
 #include "Base/Log.h"
 #include "Game/Mission/MsCli.h"
 #include "Graphics/GrMaterial.h"
@@ -38,11 +39,23 @@ CompassMapWindow::CompassMapWindow(const Rect4f& mapRect)
                   MathRoundToInt(mapRect.Height() / COMPASS_MAP_UNIT)},
       m_placement(CompassGetPlacement()),
       m_world(MissionCliGetMapWorld()),
+      m_ownImage(ConstMissionGetData(MissionCliGetMapId()).minimap),
       m_pattern(LoadDxt1(ConstFileName(FILE_PATTERN), false)) {
     if (!MathIsPow2(m_pattern.dims.x) || !MathIsPow2(m_pattern.dims.y)) m_pattern = {};
-    const u32 ownImage = ConstMissionGetData(MissionCliGetMapId()).minimap;
-    m_hasOwnImage = ownImage;
-    if (ownImage) m_missionImage = LoadDxt1(ConstFileName(ownImage), true);
+    LoadOwnImage();
+}
+
+void CompassMapWindow::LoadOwnImage() {
+    if (m_ownImage) m_missionImage = LoadDxt1(ConstFileName(m_ownImage), true);
+}
+
+void CompassMapWindow::LookAgain() {
+    if (std::ranges::none_of(m_missing, [](const auto& name) { return FileExistsName({}, name.c_str()); })) return;
+    m_missing.clear();
+    LoadOwnImage();
+    for (Chunk& chunk : m_chunks)
+        chunk = {};
+    m_filledRect = {};
 }
 
 CompassMapWindow::Block CompassMapWindow::Image::At(Coord2i texel) const {
@@ -60,7 +73,9 @@ CompassMapWindow::Image CompassMapWindow::LoadDxt1(const char16_t* fileName, boo
     GrColor* palette = nullptr;
     u32 format;
     Coord2u dims;
-    if (!fileName || !GrImageReadFile(fileName, &bits, &palette, &format, &dims)) return {};
+    if (!fileName) return {};
+    if (!FileExistsName({}, fileName)) m_missing.insert(fileName);
+    if (!GrImageReadFile(fileName, &bits, &palette, &format, &dims)) return {};
     Image image{{bits, GrImageFree}, dims};
     if (format == GR_FORMAT_DXT1) return image;
     if (isConversionNoted) LogMsg(LOG_PERF, "Converting world minimap texture to DXT1.\n");
@@ -80,7 +95,7 @@ const CompassMapWindow::Image& CompassMapWindow::GetChunk(Coord2u key) {
 
 CompassMapWindow::Block CompassMapWindow::FindBlock(Coord2i texel) {
     if (!Contains(m_validRect, texel)) return m_pattern.At(texel);
-    if (m_hasOwnImage) return (m_missionImage.bits ? m_missionImage : m_pattern).At(texel);
+    if (m_ownImage) return (m_missionImage.bits ? m_missionImage : m_pattern).At(texel);
 
     const Coord2i place{m_placement.left + texel.x, m_placement.top + texel.y};
     const Coord2u key{static_cast<u32>(place.x) / CONST_WORLD_CHUNK_SIZE,
@@ -108,6 +123,7 @@ bool CompassMapWindow::Follow(Coord2f centre) {
     const auto behind = [=](f32 middle) {
         return (MathCeilToInt(std::clamp(middle, -FAR, FAR) + RANGE_TEXELS) + REFILL_STEP - 1) & -REFILL_STEP;
     };
+    LookAgain();
     const Coord2f middle = ToTexels(centre);
     const Rect4i needed{before(middle.x), before(middle.y), behind(middle.x), behind(middle.y)};
     if (Contains(m_filledRect, {needed.left, needed.top}) &&

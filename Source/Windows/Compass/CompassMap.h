@@ -1,5 +1,7 @@
 #pragma once
 #include <memory>
+#include <set>
+#include <string>
 
 #include "Windows/Compass/CompassInternal.h"
 
@@ -32,7 +34,9 @@ private:
     };
 
     static u32 GetIndex(Coord2i texel);
-    static Image LoadDxt1(const char16_t* fileName, bool isConversionNoted);
+    Image LoadDxt1(const char16_t* fileName, bool isConversionNoted);
+    void LoadOwnImage();
+    void LookAgain();  // for files that were missing
     const Image& GetChunk(Coord2u key);
     Block FindBlock(Coord2i texel);
 
@@ -42,7 +46,8 @@ private:
     Rect4i m_placement;  // on the world map
     u32 m_world;
     u32 m_updateCount = 0;
-    bool m_hasOwnImage;
+    std::set<std::u16string> m_missing;  // files that may still be on their way
+    u32 m_ownImage;                      // file id; 0: the map's part of the world map is shown
     Image m_missionImage;
     Image m_pattern;  // where there is no picture
     Chunk m_chunks[4];
