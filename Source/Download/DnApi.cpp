@@ -181,18 +181,23 @@ void DownloadCancelAll() {
     Cancel(s_extraRecords);
 }
 
+// What is on its way and wanted again goes on, since the old requests end after the new ones have begun.
 void DownloadQueueBackgroundManifests() {
-    Cancel(s_extraRecords);
+    SubmitBatch();
+    std::vector<Record> old = std::exchange(s_extraRecords, {});
     RequestManifest(DN_MANIFEST_GAME, DOWNLOAD_FLAG_CANCELABLE_EXTRA);
     RequestManifest(DN_MANIFEST_LATE, DOWNLOAD_FLAG_CANCELABLE_EXTRA | DOWNLOAD_FLAG_LOW_PRIORITY);
+    SubmitBatch();
+    Cancel(old);
 }
 
 void DownloadQueueManifestOne() {
-    Cancel(s_extraRecords);
     constexpr u32 LISTS[] = {FILE_MANIFESTS};
     DownloadRequest(LISTS, DOWNLOAD_FLAG_NEEDED);
     s_hasOldLists = true;
     RequestGame();
+    SubmitBatch();
+    Cancel(s_extraRecords);
 }
 
 void DownloadSetMode(u32 mode) {

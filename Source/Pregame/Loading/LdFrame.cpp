@@ -335,8 +335,8 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     LdCreateMapArt(change.isSameMap);
     FrameSubscribeMsg(frameId, FRAME_MSG_UPDATE);
     FrameSubscribeMsg(frameId, FRAME_MSG_PREPARE);
-    DownloadCancelAll();
     DownloadQueueManifestOne();
+    DownloadCancelAll();
     s_signature = 0;
     s_track = DownloadTrackBegin(change.trackFlag, true);
     LdCreateContent();
