@@ -1,5 +1,6 @@
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Auth/Friends.h"
+#include "Realm/Game/Guilds.h"
 #include "Realm/Game/Halls.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -22,7 +23,7 @@ static void Grant(CAuthSession& session, const Player& player, u32 transaction) 
 // more is no reason not to play.
 static Player& AdmitToHall(CRealm& realm, Account& account, const std::u16string& character, const GameKey& key) {
     const Guild* const host = HallFindHost(realm, account, key);
-    Player& player = realm.players.Admit(account, character, host ? HallGetMap(realm.world, *host) : MAP_START);
+    Player& player = realm.players.Admit(account, character, host ? GuildGetHall(realm.world, *host) : MAP_START);
     player.hall = host ? host->index : 0;
     return player;
 }

@@ -8,7 +8,6 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
-#include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Unlocks.h"

@@ -6,9 +6,7 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Guild/GuildWire.h"
-#include "Realm/Game/Halls.h"
 #include "Realm/Game/Holders.h"
-#include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -47,7 +45,7 @@ public:
             self.guild = own->index;
             self.key = own->key;
             self.rank = own->Find(*m_player.account)->rank;
-            self.hallMapId = HallGetMap(m_realm.world, *own);
+            self.hallMapId = GuildGetHall(m_realm.world, *own);
         }
         Say(0, self);
         if (own) TellOwn(*own);
@@ -238,6 +236,13 @@ void GuildsShowCape(const Player& player) {
     for (const auto& member : player.zone->realm.players.GetAll())
         if (member->agent && member->guild == player.guild)
             member->zone->SayEvent(*member->agent, {.event = CHAR_EVENT_GUILD, .value = member->guild});
+}
+
+u32 GuildGetHall(const World& world, const Guild& guild) {
+    if (guild.status >= GUILD_STATUS_HALL)
+        for (const MapInfo& map : world.maps)
+            if (ConstMissionGetData(map.id).category == MISSION_CATEGORY_GUILD_HALL) return map.id;
+    return MISSIONS;
 }
 
 u32 GuildGetIndex(const Player& player) {

@@ -37,7 +37,7 @@ void OnByKey(Player& player, const MissionCmdTravelByKey& wish) {
         (MayVisit(realm.accounts.guilds, *host, *member->account) ? visitors : others).push_back(member);
     if (wish.fromGame && !others.empty())
         return TravelAsk(player, {TEXT_STAY_BEHIND, {{TEXT_STR1, ListNames(others).c_str()}}});
-    const MapInfo& hall = *realm.world.FindMap(HallGetMap(realm.world, *host));
+    const MapInfo& hall = *realm.world.FindMap(GuildGetHall(realm.world, *host));
     TravelSend(visitors, hall, hall.start, host->index);
 }
 
@@ -53,18 +53,11 @@ const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass});
 
 }  // namespace
 
-u32 HallGetMap(const World& world, const Guild& guild) {
-    if (guild.status >= GUILD_STATUS_HALL)
-        for (const MapInfo& map : world.maps)
-            if (ConstMissionGetData(map.id).category == MISSION_CATEGORY_GUILD_HALL) return map.id;
-    return MISSIONS;
-}
-
 Guild* HallFindHost(CRealm& realm, const Account& account, const GameKey& key) {
     CGuilds& guilds = realm.accounts.guilds;
     Guild *const own = guilds.Find(account), *found = nullptr;
     for (auto& [index, guild] : guilds.all) {
-        const bool isOpen = (key.IsNone() || guild.key == key) && HallGetMap(realm.world, guild) != MISSIONS &&
+        const bool isOpen = (key.IsNone() || guild.key == key) && GuildGetHall(realm.world, guild) != MISSIONS &&
                             MayVisit(guilds, guild, account);
         if (isOpen && (!found || &guild == own)) found = &guild;
     }

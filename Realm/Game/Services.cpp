@@ -8,7 +8,6 @@
 #include "Realm/Game/Capture.h"
 #include "Realm/Game/GuildServices.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Looks.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 

@@ -4,7 +4,6 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Explore.h"
-#include "Realm/Game/Looks.h"
 
 namespace {
 
