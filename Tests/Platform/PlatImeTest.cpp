@@ -5,6 +5,7 @@
 
 #include <cstring>
 #include <string>
+#include <utility>
 
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
@@ -35,14 +36,16 @@ i64 Proc(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     return PlatWindowDefault(window, message, wParam, lParam);
 }
 
-// Handles what comes until nothing more does, but waits for the first of it.
-std::string Pump() {
-    s_log.clear();
-    u32 idleMs = 0;
-    for (bool quit; idleMs < (s_log.empty() ? 2000 : 20); PlatSleep(1), ++idleMs)
-        while (PlatWindowPump(false, &quit))
-            idleMs = 0;
-    return s_log;
+// Waits until as much has come as is expected. What comes beyond that stands at the beginning of the next log.
+void Expect(const std::string& log) {
+    constexpr u32 PATIENCE_MS = 20'000;
+    bool quit;
+    for (u32 ms = 0; ms < PATIENCE_MS && s_log.size() < log.size(); ++ms) {
+        while (PlatWindowPump(false, &quit)) {
+        }
+        PlatSleep(1);
+    }
+    EXPECT_EQ(std::exchange(s_log, {}), log);
 }
 
 void Edit(const char* text, i32 start, i32 length = 0) {
@@ -87,31 +90,32 @@ TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
         PlatWindowPump(false, &quit);
     }
     for (const bool isOn : {false, true, false}) {
+        SCOPED_TRACE(isOn);
         PlatImeEnable(isOn);
         press(38, 0);
-        EXPECT_EQ(Pump(), "key 65 char a ") << isOn;
+        Expect("key 65 char a ");
         press(10, ShiftMask);
-        EXPECT_EQ(Pump(), "key 49 char ! ") << isOn;
+        Expect("key 49 char ! ");
         press(38, 0);  // during a long frame
         press(56, 0);
-        EXPECT_EQ(Pump(), "key 65 char a key 66 char b ") << isOn;
+        Expect("key 65 char a key 66 char b ");
     }
 
     PlatImeEnable(true);
     Edit("\u306B", 1);
     Edit("\u306B\u307B", 2);
-    EXPECT_EQ(Pump(), "composes \u306B|1 composes \u306B\u307B|2 ");
+    Expect("composes \u306B|1 composes \u306B\u307B|2 ");
     Edit("abcd", -1, -1);  // nobody knows where
     Edit("abcd", 1, 2);    // "bc" is being converted
     Edit("abcd", 2, 9);
-    EXPECT_EQ(Pump(), "composes abcd|4 composes abcd|1,0-1:2,1-3:1,3-4:2 composes abcd|2,0-2:2,2-4:1 ");
+    Expect("composes abcd|4 composes abcd|1,0-1:2,1-3:1,3-4:2 composes abcd|2,0-2:2,2-4:1 ");
     Commit("\u65E5\u672C");
     Edit("", 0);  // some say it again
-    EXPECT_EQ(Pump(), "result \u65E5\u672C|0 end ");
+    Expect("result \u65E5\u672C|0 end ");
     Edit("x", 1);
     Edit("", 0);
-    EXPECT_EQ(Pump(), "composes x|1 composes |0 end ");
+    Expect("composes x|1 composes |0 end ");
     Commit("\u3002");
-    EXPECT_EQ(Pump(), "method \u3002 ");
+    Expect("method \u3002 ");
     PlatWindowDestroy(window);
 }
