@@ -15,7 +15,7 @@
 namespace {
 
 // The sky over the valley.
-class AirTest : public World {
+class AirTest : public SampleWorld {
 protected:
     static constexpr Coord2u DIMS = {480, 270};
 

@@ -7,7 +7,7 @@
 #include "World.h"
 
 // What shows on characters and is carried by them.
-TEST_F(World, HasWhatFliesWavesAndStrikes) {
+TEST_F(SampleWorld, HasWhatFliesWavesAndStrikes) {
     const CPictureDevice device({480, 200}, "Content");
     const HGrLight sun = GrLightCreate(GR_LIGHT_DIRECTIONAL, {255, 240, 220}, 0.9f);
     GrLightSetColor2(sun, {60, 70, 90}, 1);

@@ -5,7 +5,7 @@
 #include "World.h"
 
 // The map of a land as the client finds it in the archive.
-class LandMap : public World {
+class LandMap : public SampleWorld {
 protected:
     static constexpr Coord2u DIMS = {480, 270};
 

@@ -10,7 +10,7 @@
 namespace {
 
 // The valley's land as the client loads it, without anything that stands on it.
-class LandTest : public World {
+class LandTest : public SampleWorld {
 protected:
     static constexpr Coord2u DIMS = {480, 270};
 

@@ -56,7 +56,7 @@ TEST(PackSounds, ComeBackAsTheyWere) {
 }
 
 // The player's sliders and the echoes of places change something only if scripts choose them.
-TEST_F(World, HasSoundsOfAllKindsAndAllEchoes) {
+TEST_F(SampleWorld, HasSoundsOfAllKindsAndAllEchoes) {
     std::set<i32> kinds, echoes;
     for (u32 fileId = FILE_SOUNDS; fileId < FILE_SOUNDS + 1000; ++fileId) {
         const HFile file = FileOpenArchiveId({}, fileId, 0, FILE_OPEN_READ);

@@ -29,9 +29,9 @@ inline void WorldRegisterFonts() {
 }
 
 // The archive that the build has packed, opened as the client opens it.
-class World : public testing::Test {
+class SampleWorld : public testing::Test {
 protected:
-    World() {
+    SampleWorld() {
         char16_t path[PATH_CHARS];
         PathGetProgramDir(path, PATH_CHARS);
         PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
@@ -44,7 +44,7 @@ protected:
         for (u32 i = 0; i < LangGetCount(); ++i)
             TextCacheSetLanguageFiles(LangGetByIndex(i), ConstTextGetFileIds(LangGetByIndex(i)));
     }
-    ~World() override {
+    ~SampleWorld() override {
         PropContextSet(nullptr);
         PropContextDestroy(m_context);
         HandleClose(m_archive);

@@ -54,7 +54,7 @@ std::u16string Decode(const char16_t* codedText, u32 language = LANG_ENGLISH) {
 
 }  // namespace
 
-TEST_F(World, HoldsWhatTheClientOpensByItself) {
+TEST_F(SampleWorld, HoldsWhatTheClientOpensByItself) {
     for (u32 manifest = 0; manifest < 3; ++manifest)
         for (const u32 fileId : ConstManifestGet(manifest))
             EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
@@ -67,7 +67,7 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
 }
 
 // After a first installation nobody waits for the people of the selection, nor for the skills of the first map.
-TEST_F(World, BringsFirstWhatIsSeenFirst) {
+TEST_F(SampleWorld, BringsFirstWhatIsSeenFirst) {
     const auto brings = [](EDnManifest manifest, u32 fileId) {
         const std::vector<u32> files = DnManifestRead(manifest);
         return std::ranges::find(files, fileId) != files.end();
@@ -77,7 +77,7 @@ TEST_F(World, BringsFirstWhatIsSeenFirst) {
     EXPECT_TRUE(brings(DN_MANIFEST_GAME, ConstFileSkillIconHd(1)));
 }
 
-TEST_F(World, HasTheSceneBehindTheLogin) {
+TEST_F(SampleWorld, HasTheSceneBehindTheLogin) {
     const CPictureDevice device({64, 64}, "Content");
     PropContextSet(nullptr);  // time goes on by itself
     for (const u32 fileId : {301007, 301072, 300851, 300852, 229360, 164377, 301016, 301026, 301069}) {
@@ -98,7 +98,7 @@ TEST_F(World, HasTheSceneBehindTheLogin) {
     ModelShutdown();
 }
 
-TEST_F(World, HasEffectsForModels) {
+TEST_F(SampleWorld, HasEffectsForModels) {
     ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
     constexpr u32 STRUCK = 8, TEAM_COLOR = 10;
     const CMdlEffectTable& effects = MdlGetEffectTable(false);
@@ -114,7 +114,7 @@ TEST_F(World, HasEffectsForModels) {
 }
 
 // Each kind of part that a model can have is to be met somewhere.
-TEST_F(World, UsesWhatModelsCanHave) {
+TEST_F(SampleWorld, UsesWhatModelsCanHave) {
     std::map<std::string, u32> uses;
     for (u32 fileId = 1; fileId < FILE_PICTURES; ++fileId) {
         if (!FileExistsId(m_archive, fileId, MODEL_STREAM_EXPANDED)) continue;
@@ -150,7 +150,7 @@ TEST_F(World, UsesWhatModelsCanHave) {
 }
 
 // And each layer of a map.
-TEST_F(World, UsesWhatMapsCanHave) {
+TEST_F(SampleWorld, UsesWhatMapsCanHave) {
     const std::set<u32> needless = {5,
                                     11,  // there are none
                                     MAP_CHUNK_EDITOR_OLD,
@@ -176,7 +176,7 @@ TEST_F(World, UsesWhatMapsCanHave) {
         EXPECT_TRUE(kinds.contains(kind) || needless.contains(kind)) << kind;
 }
 
-TEST_F(World, ThingsBringTheirPicturesWhenTheyAreDownloaded) {
+TEST_F(SampleWorld, ThingsBringTheirPicturesWhenTheyAreDownloaded) {
     const auto read = [this](u32 fileId, u8 stream) {
         std::vector<u8> copy;
         if (const HFile file = FileOpenArchiveId(m_archive, fileId, stream, FILE_OPEN_READ)) {
@@ -197,7 +197,7 @@ TEST_F(World, ThingsBringTheirPicturesWhenTheyAreDownloaded) {
     }
 }
 
-TEST_F(World, HasASkyForWhatShines) {
+TEST_F(SampleWorld, HasASkyForWhatShines) {
     const HFile file = FileOpenId(FILE_ENVIRONMENT_CUBE, FILE_OPEN_READ);
     const std::span<const u8> data = FileLock(file);
     u8*** bits;
@@ -209,7 +209,7 @@ TEST_F(World, HasASkyForWhatShines) {
     HandleClose(file);
 }
 
-TEST_F(World, SignsFitOnTheCursorThatTheyAreLaidOver) {
+TEST_F(SampleWorld, SignsFitOnTheCursorThatTheyAreLaidOver) {
     constexpr u32 CURSOR = 9085, SIGNS[] = {9079, 89820, 111825, 152353};  // a dye, a refusal, a tool, a lens
     const auto measure = [](u32 fileId) {
         u8** bits = nullptr;
@@ -224,7 +224,7 @@ TEST_F(World, SignsFitOnTheCursorThatTheyAreLaidOver) {
         EXPECT_EQ(measure(sign), measure(CURSOR)) << sign;
 }
 
-TEST_F(World, SpeaksEveryLanguage) {
+TEST_F(SampleWorld, SpeaksEveryLanguage) {
     const std::pair<u32, std::u16string> names[] = {{LANG_ENGLISH, u"English"}, {LANG_GERMAN, u"Deutsch"},
                                                     {LANG_FRENCH, u"Français"}, {LANG_RUSSIAN, u"Русский"},
                                                     {LANG_POLISH, u"Polski"},   {LANG_PSEUDO, u"Ťéššť"}};
@@ -236,7 +236,7 @@ TEST_F(World, SpeaksEveryLanguage) {
     EXPECT_EQ(Decode(ConstKeyGetText(CONST_KEY_CLOSE)), u"Close or Cancel");
 }
 
-TEST_F(World, TellsTimesAsALanguageDoes) {
+TEST_F(SampleWorld, TellsTimesAsALanguageDoes) {
     setenv("TZ", "UTC", 1);
     const u64 time = OsTimeFromDesc({2026, 3, 5, 0, 0, 7, 9});  // a Thursday
     EXPECT_EQ(Decode(ConstTimeFormatLongDate(time)), u"Thursday, March 5, 2026");
@@ -252,7 +252,7 @@ TEST_F(World, TellsTimesAsALanguageDoes) {
     EXPECT_EQ(Decode(ConstTimeFormatElapsed(86400 * 9)), u"1 wk");
 }
 
-TEST_F(World, WritesInFiveSizes) {
+TEST_F(SampleWorld, WritesInFiveSizes) {
     CPictureDevice device({640, 480}, "Content");
     GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF1B1916);
     f32 top = 476;
@@ -282,7 +282,7 @@ TEST_F(World, WritesInFiveSizes) {
 }
 
 // A window with what most windows hold.
-TEST_F(World, DrawsWindowsAndControls) {
+TEST_F(SampleWorld, DrawsWindowsAndControls) {
     WorldRegisterFonts();
     CFramePicture picture({1024, 768}, "Content");
     const auto border = [](FrameId id, const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer) {

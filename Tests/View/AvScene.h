@@ -8,7 +8,7 @@
 
 // The agents of a map as a server reports them, on the meadow of the sample world. Anna is agent 7, and the game view
 // follows her.
-class Views : public World {
+class Views : public SampleWorld {
 protected:
     static constexpr Coord2u DIMS = {640, 320};
     static constexpr Coord2f MEADOW = {6900, 5150};

@@ -8,7 +8,7 @@
 #include "View/CpsApi.h"
 
 // People of the sample world under its sun, on a device that draws in memory.
-class People : public World {
+class People : public SampleWorld {
 protected:
     static constexpr Coord2u DIMS = {640, 320};
 
