@@ -14,7 +14,6 @@
 //
 //   class CClock : public CUiCtl {
 //       enum EChild : i32 { CHILD_TIME, CHILD_STOP };
-//
 //       void OnFrameCreate(FrameParam) override {  // its children
 //           AddText(CHILD_TIME, TEXT_EMPTY);
 //           AddButton(CHILD_STOP, TEXT_STOP);
@@ -23,9 +22,10 @@
 //           room.Bottom(CHILD_STOP);
 //           room.Rest(CHILD_TIME);
 //       }
-//       void OnFrameNotify(const FrameMsgNotify&) override { ... }  // what they tell
-//       void Start(const UiMsgClock& clock) { ... }                 // what the game tells
-//
+//       void OnFrameNotify(const FrameMsgNotify& notify) override {  // what they tell, already while they are made
+//           if (notify.childCode == CHILD_STOP && notify.notifyId == CTL_BTN_NOTIFY_CLICK) FrameClose(m_frameId);
+//       }
+//       void Start(const UiMsgClock& clock) { ... }  // what the game tells
 //   public:
 //       static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CLOCK_STARTED, &CClock::Start>()};
 //   };
