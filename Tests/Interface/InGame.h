@@ -7,6 +7,7 @@
 #include "Frame/FrKey.h"
 #include "Game/Agent/AgApi.h"
 #include "Game/Char/CharCli.h"
+#include "Interface/FrameClock.h"
 #include "Interface/Shot.h"
 #include "Interface/UiRun.h"
 #include "Net/MsgConn.h"
@@ -140,6 +141,7 @@ private:
     }
 
     void Tick(u32 elapsedMs) {
+        CFrameClock::OnFrame();
         if (const FrameId view = UiGameGetScreen(GAME_CHILD_VIEW)) {
             FrameEnableRender3d(view, false);  // the world moves and can be picked
             if (const FrameId fading = UiGameGetScreen(GAME_CHILD_LOADING)) FrameDestroy(fading);
