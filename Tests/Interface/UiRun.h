@@ -21,6 +21,7 @@
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/Picture.h"
+#include "Interface/FrameClock.h"
 #include "Platform/PlatBase.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
@@ -57,6 +58,7 @@ inline void ReadTexts() {
 inline void OnRenderEnd() {
     constexpr u32 FRAMES_A_STEP = 10;  // until everything has found its place
     static u32 s_frames;
+    CFrameClock::OnFrame();
     if (s_filesThere < s_filesAsked || (s_isWaiting && s_isWaiting()) || ++s_frames % FRAMES_A_STEP) return;
     const u32 step = s_frames / FRAMES_A_STEP - 1;
     if (step < s_steps.size())

@@ -17,6 +17,7 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrKey.h"
 #include "Game/UiMsg.h"
+#include "Interface/FrameClock.h"
 #include "Net/NetEvent.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
@@ -43,6 +44,7 @@ void OnFrame(const EventInfo&, const void*) {
     constexpr u32 PATIENCE_MS = 60000;
     static std::size_t s_step = 0;
     static const u32 s_start = PlatTimeMs();
+    CFrameClock::OnFrame();
     if (s_step == s_steps.size()) return EventQuit();
     if (s_steps[s_step]()) ++s_step;
     if (PlatTimeMs() - s_start < PATIENCE_MS) return;
