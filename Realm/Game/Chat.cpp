@@ -5,6 +5,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Net/GmChatText.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Looks.h"
@@ -58,16 +59,38 @@ void Whisper(Player& player, std::u16string_view nameAndText) {
     player.session->Say(line);
 }
 
+struct Dance {
+    u32 emote = 0;  // 0: none
+    Coord2f point;
+};
+const TState<Dance> s_dances;  // of players' agents: until they do anything else
+
+void EndDances(CZone& zone, f32) {
+    for (const Player* const player : zone.GetPlayers()) {
+        const Agent& agent = *player->agent;
+        Dance& dance = s_dances[agent];
+        if (agent.point != dance.point || agent.foe || agent.action || agent.status || agent.diedAt) dance = {};
+    }
+}
+
+void ListDances(CFacts& facts) {
+    for (const Player* const player : facts.zone.GetPlayers())
+        if (const u32 emote = s_dances[*player->agent].emote) {
+            const CharMsgEvent event{
+                .agentId = player->agent->id, .event = CHAR_EVENT_EMOTE, .value = emote, .word = EMOTE_FLAG_LOOPED};
+            facts.SayPassing(event, event);
+        }
+}
+
 void Command(Player& player, const char16_t* word) {
     constexpr struct {
         const char16_t* word;
-        u32 emote, flags, status;
-    } GESTURES[] = {{u"dance", EMOTE_DANCE, EMOTE_FLAG_LOOPED, 0},
-                    {u"wave", EMOTE_WAVE, 0, 0},
-                    {u"bow", EMOTE_BOW, 0, 0},
-                    {u"cheer", EMOTE_CHEER, 0, 0},
-                    {u"sit", 0, 0, STATUS_SITTING},
-                    {u"stand", 0, 0, 0}};
+        u32 emote;
+        bool isLooped = false;
+        u32 status = 0;
+    } GESTURES[] = {
+        {u"dance", EMOTE_DANCE, true},      {u"wave", EMOTE_WAVE}, {u"bow", EMOTE_BOW}, {u"cheer", EMOTE_CHEER},
+        {u"sit", 0, false, STATUS_SITTING}, {u"stand", 0}};
     Agent& agent = *player.agent;
     if (!StrCmpI(word, u"stuck")) return WalkPlace(agent, agent.point);
     const auto gesture = std::ranges::find_if(GESTURES, [word](const auto& row) { return !StrCmpI(word, row.word); });
@@ -75,8 +98,11 @@ void Command(Player& player, const char16_t* word) {
     if (!FightBegin(agent)) return;
     WalkHalt(agent);
     FightSetStatus(agent, gesture->status);
-    if (gesture->emote)
-        player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote, .word = gesture->flags});
+    s_dances[agent] = {};
+    if (gesture->isLooped)
+        s_dances[agent] = {gesture->emote, agent.point};
+    else if (gesture->emote)
+        player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote});
 }
 
 void OnSend(CGameSession& session, const ChatCmdSend& wish) {
@@ -194,6 +220,7 @@ void OnVote(Player& player, const CharAskVote& wish) {
 
 const CGameModule s_module({MsgReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
                             GameReceive<OnEffectCallout>(), GameReceive<OnUpkeepCallout>(),
-                            GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()});
+                            GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()},
+                           {.pass = EndDances, .hold = ListDances});
 
 }  // namespace

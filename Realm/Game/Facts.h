@@ -36,6 +36,11 @@ public:
     bool SayOf(const Record& fact, const Record& plain) {
         return Add(fact, plain, fact, plain.agentId);
     }
+    // What ends by itself in clients, too, such as an effect whose `news` give the time left.
+    template <class Record>
+    bool SayPassing(const Record& fact, const Record& news) {
+        return Add(fact, fact, news, UNENDED);
+    }
     // In a list that clients keep in the order in which they hear it. `place` is 0 for the first.
     template <class Record, class Ending>
     bool SayNext(u32* place, const Record& fact, const Ending& ending) {
@@ -47,6 +52,8 @@ public:
     const CZone& zone;
 
 private:
+    static constexpr u32 UNENDED = ~0u;  // in place of an agent: there is none
+
     template <class Record, class Ending>
     bool Add(const Record& fact, const Ending& ending, const Record& news, u32 agentId, u32* place = nullptr) {
         m_fact.Truncate(0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Walking.h"
@@ -38,7 +39,17 @@ static void OnChoice(Player& player, const CharAskGadgetChoice& wish) {
     gadget->gadget->choose(player, *gadget, wish.choice);
 }
 
-static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnChoice>(), GameReceive<OnUseOn>()});
+static const TState<bool> s_isDisabled;  // of gadgets
+
+static void Hold(CFacts& facts) {
+    for (const auto& [id, agent] : facts.zone.agents)
+        if (agent.gadget && (agent.isOpened || s_isDisabled[agent]))
+            facts.SayOf(GadgetMsgEvent{.agentId = id, .event = GADGET_EVENT_DISABLED, .value = 1},
+                        {.agentId = id, .event = GADGET_EVENT_DISABLED, .value = 0});
+}
+
+static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnChoice>(), GameReceive<OnUseOn>()},
+                                  {.hold = Hold});
 
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle) {
     Agent agent;
@@ -50,7 +61,7 @@ Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle) 
 }
 
 void GadgetDisable(const Agent& gadget) {
-    gadget.zone->Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
+    s_isDisabled[gadget] = true;
 }
 
 void GadgetOpen(Agent& gadget) {
@@ -61,7 +72,6 @@ void GadgetOpen(Agent& gadget) {
 
 void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play) {
     session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_OPEN, .value = play});
-    session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
     if (!gadget.gadget->openedName) return;
     GadgetMsgName name{.agentId = gadget.id};
     CText(gadget.gadget->openedName).CopyTo(name.name);

@@ -32,10 +32,14 @@ std::pair<u32, Coord2f> FindHome(const World& world, const Person* person) {
     return {};
 }
 
+const TState<std::map<u32, u32>> s_nextFoes;  // of players: by quest, to whom its mark has moved on
+
 void TellQuest(Player& player, const Quest& quest) {
     const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
     auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
     const u32 here = player.zone->map.id;
+    const Agent* const next = isDone ? nullptr : player.zone->Find(s_nextFoes[player][quest.number]);
+    if (next && next->IsAlive()) marker = next->point;
     if (mapId != here) marker = TravelFindWay(GetWorld(player), here, mapId).value_or(Coord2f{});
     if (marker == Coord2f{}) marker = {INFINITY, INFINITY};
     const CText place(ConstMissionGetData(quest.mapId).name);
@@ -165,6 +169,7 @@ void MoveMarker(const Player& player, const Quest& quest) {
         if (agent.person == quest.defeat && agent.IsAlive() &&
             (!next || GetDistance(agent.point, player.agent->point) < GetDistance(next->point, player.agent->point)))
             next = &agent;
+    s_nextFoes[player][quest.number] = next ? next->id : 0;
     if (next)
         player.session->Say(CharMsgQuestMarker{.quest = quest.number,
                                                .marker = {next->point.x, next->point.y},

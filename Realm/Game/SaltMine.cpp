@@ -3,6 +3,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -20,7 +21,7 @@ constexpr u32 SALT_MINE = 3;
 constexpr u32 LAMPS = 3;
 constexpr char16_t CASK[] = u"OilCask";  // that holds enough for them
 constexpr char16_t FLASK[] = u"LampOil";
-constexpr const char16_t* MINER = u"Miner";
+constexpr const char16_t *MINER = u"Miner", *DIGGER = u"Digger";  // who waits behind the wall
 constexpr f32 WATER_SECONDS = 15, FLIGHT_SECONDS = 1.5f;
 constexpr f32 MAP_TITLE_SECONDS = 2;
 
@@ -39,18 +40,6 @@ struct Mine {
 };
 const TState<Mine> s_mines;      // of zones
 const TState<f64> s_announceAt;  // of players: when the newcomer can read what the task is; 0: he has
-
-CText Describe(const Mine& mine, u32 task) {
-    return {TEXT_TASKS + task * TASK_TEXTS + TEXT_TASK, {{TEXT_NUM1, mine.lit}, {TEXT_NUM2, LAMPS}}};
-}
-
-void TellTask(const CZone& zone, u32 task) {
-    constexpr u32 WITH_BULLET = 1, COMPLETED = 2;
-    const Mine& mine = s_mines[zone];
-    CharMsgObjective objective{.objective = task + 1, .flags = WITH_BULLET | (task < mine.task ? COMPLETED : 0u)};
-    Describe(mine, task).CopyTo(objective.text);
-    zone.Say(objective);
-}
 
 void Announce(const Audience& audience, u32 task) {
     constexpr u32 HEADLINE = 1, INSTEAD_OF_ALL = 2;
@@ -78,31 +67,10 @@ void CallHelpers(Player& player) {
         CompanionCall(player, *player.zone->realm.world.FindPerson(key));
 }
 
-// Everybody's map shows where the task begins.
-void Mark(const CZone& zone) {
-    constexpr u32 FIRST_MARK = 16;
-    static constexpr const char16_t* PLACES[TASKS] = {u"Cask", u"Winch", u"Thrower", u"Wall"};
-    const u32 task = s_mines[zone].task;
-    if (task) zone.Say(CharMsgMarkerGone{.marker = FIRST_MARK + task - 1});
-    if (task == TASKS) return;
-    const Coord2f point = MissionFind(zone)->Point(PLACES[task]);
-    CharMsgMarker mark{.marker = FIRST_MARK + task,
-                       .point = {point.x, point.y},
-                       .plane = zone.ground.GetPlane(point),
-                       .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
-                       .iconFileId = MissionFind(zone)->Number(u"Sign")};
-    CText(TEXT_TASKS + task * TASK_TEXTS + TEXT_TITLE).CopyTo(mark.tip);
-    zone.Say(mark);
-}
-
 void FinishTask(CZone& zone) {
     Mine& mine = s_mines[zone];
     mine.endsAt = 0;
-    TellTask(zone, mine.task++);
-    Mark(zone);
-    if (mine.task == TASKS) return;
-    TellTask(zone, mine.task);
-    Announce(zone.GetAudience(), mine.task);
+    if (++mine.task < TASKS) Announce(zone.GetAudience(), mine.task);
 }
 
 // ---- Its things ----
@@ -139,7 +107,7 @@ void Light(Player& player, Agent& lamp) {
     if (!TakeOil(player)) return Refuse(player, TEXT_NO_OIL);
     GadgetPlace(zone, LIT_LAMP, lamp.point);
     zone.Remove(lamp);
-    if (++s_mines[zone].lit < LAMPS) return TellTask(zone, TASK_LAMPS);
+    if (++s_mines[zone].lit < LAMPS) return;
     CallHelpers(player);
     FinishTask(zone);
 }
@@ -157,18 +125,6 @@ void OpenSluice(Player& player, Agent& winch) {
     s_mines[zone].endsAt = zone.now + WATER_SECONDS;
     MissionCallFoes(player);  // the noise has woken others
     GadgetOpen(winch);
-    MissionMsgProgress water{.progressId = 1,
-                             .word = 0,
-                             .codedContent = {},
-                             .codedTooltip = {},
-                             .colorId = 1,
-                             .rate = -1 / WATER_SECONDS,
-                             .value = 1,
-                             .colorA = 0xFF3070B0,
-                             .colorB = 0xFF60A0E0};
-    CText(TEXT_WATER).CopyTo(water.codedContent);
-    CText(TEXT_WATER_SINKS).CopyTo(water.codedTooltip);
-    zone.Say(water);
 }
 
 void Throw(Player& player, Agent& thrower) {
@@ -204,9 +160,6 @@ void Welcome(Player& player) {
     if (zone.map.id != SALT_MINE) return;
     if (std::ranges::none_of(zone.agents, [](const auto& entry) { return entry.second.team == TEAM_FOES; }))
         MissionCallFoes(player);
-    for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
-        TellTask(zone, task);
-    Mark(zone);
     const auto isMiner = [](const auto& entry) { return entry.second.person && entry.second.person->key == MINER; };
     if (s_mines[zone].task > TASK_LAMPS && std::ranges::none_of(zone.agents, isMiner))
         CallHelpers(player);  // who had gone with the last of the party
@@ -215,14 +168,12 @@ void Welcome(Player& player) {
 
 void BreakWall(CZone& zone) {
     constexpr f32 SHAKE = 14, SHAKE_SECONDS = 2;
-    constexpr u32 EARTHY = 0xFF4A3020;
     constexpr u32 FADE_MS = 3000;
     Agent& wall = *zone.Find(s_mines[zone].wall);
     zone.Say(CharMsgShake{.amplitude = SHAKE, .seconds = SHAKE_SECONDS, .point = {wall.point.x, wall.point.y}});
     zone.Remove(wall);
     Notify(zone, TEXT_BAD_AIR);
-    for (const Agent* const digger : MindsCall(zone, u"Digger")) {
-        zone.SayEvent(*digger, {.event = CHAR_EVENT_TINT, .value = EARTHY});
+    for (const Agent* const digger : MindsCall(zone, DIGGER)) {
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .number = 0});
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .value = FADE_MS, .number = 1});
     }
@@ -238,22 +189,76 @@ void Pass(CZone& zone, f32) {
         Announce({player}, mine.task);
     }
     if (!mine.endsAt || zone.now < mine.endsAt) return;
-    if (mine.task == TASK_WALL) {
+    if (mine.task == TASK_WALL)
         BreakWall(zone);
-    } else {
-        zone.Say(MissionMsgProgressGone{.progressId = 1});
+    else
         Notify(zone, TEXT_WATER_GONE);
-    }
     FinishTask(zone);
 }
 
 void Fall(Agent& fallen, Agent&) {
     CZone& zone = *fallen.zone;
-    if (zone.map.id != SALT_MINE || !fallen.person || fallen.person->key != u"Digger") return;
+    if (zone.map.id != SALT_MINE || !fallen.person || fallen.person->key != DIGGER) return;
     FinishTask(zone);
     MissionComplete(zone);
 }
 
-const CGameModule s_module({}, {.begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
+// ---- What everybody knows ----
+
+void ListTask(CFacts& facts, u32 task) {
+    constexpr u32 WITH_BULLET = 1, COMPLETED = 2;
+    const Mine& mine = s_mines[facts.zone];
+    CharMsgObjective objective{.objective = task + 1, .flags = WITH_BULLET | (task < mine.task ? COMPLETED : 0u)};
+    CText(TEXT_TASKS + task * TASK_TEXTS + TEXT_TASK, {{TEXT_NUM1, mine.lit}, {TEXT_NUM2, LAMPS}})
+        .CopyTo(objective.text);
+    facts.Say(objective, CharMsgObjective{.objective = task + 1});
+}
+
+void ListPlace(CFacts& facts, u32 task) {  // where it begins
+    constexpr u32 FIRST_MARK = 16;
+    static constexpr const char16_t* PLACES[TASKS] = {u"Cask", u"Winch", u"Thrower", u"Wall"};
+    const CZone& zone = facts.zone;
+    const Coord2f point = MissionFind(zone)->Point(PLACES[task]);
+    CharMsgMarker mark{.marker = FIRST_MARK + task,
+                       .point = {point.x, point.y},
+                       .plane = zone.ground.GetPlane(point),
+                       .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
+                       .iconFileId = MissionFind(zone)->Number(u"Sign")};
+    CText(TEXT_TASKS + task * TASK_TEXTS + TEXT_TITLE).CopyTo(mark.tip);
+    facts.Say(mark, CharMsgMarkerGone{.marker = mark.marker});
+}
+
+void ListWater(CFacts& facts, f64 endsAt) {
+    MissionMsgProgress water{.progressId = 1,
+                             .word = 0,
+                             .codedContent = {},
+                             .codedTooltip = {},
+                             .colorId = 1,
+                             .rate = -1 / WATER_SECONDS,
+                             .value = 1,
+                             .colorA = 0xFF3070B0,
+                             .colorB = 0xFF60A0E0};
+    CText(TEXT_WATER).CopyTo(water.codedContent);
+    CText(TEXT_WATER_SINKS).CopyTo(water.codedTooltip);
+    MissionMsgProgress news = water;
+    news.value = static_cast<f32>(endsAt - facts.zone.now) / WATER_SECONDS;
+    facts.Say(water, MissionMsgProgressGone{.progressId = 1}, news);
+}
+
+void Hold(CFacts& facts) {
+    constexpr u32 EARTHY = 0xFF4A3020;
+    if (facts.zone.map.id != SALT_MINE) return;
+    const Mine& mine = s_mines[facts.zone];
+    for (u32 task = 0; task <= mine.task && task < TASKS; ++task)
+        ListTask(facts, task);
+    if (mine.task < TASKS) ListPlace(facts, mine.task);
+    if (mine.task == TASK_WATER && mine.endsAt) ListWater(facts, mine.endsAt);
+    for (const auto& [id, agent] : facts.zone.agents)
+        if (agent.person && agent.person->key == DIGGER)
+            facts.SayOf(CharMsgEvent{.agentId = id, .event = CHAR_EVENT_TINT, .value = EARTHY},
+                        {.agentId = id, .event = CHAR_EVENT_TINT});
+}
+
+const CGameModule s_module({}, {.begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall, .hold = Hold});
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
@@ -109,10 +110,19 @@ void Draw(const Cast& cast, Coord2f point) {
     CZone& zone = *cast.user.zone;
     const f32 seconds = cast.Get(DEED_RING);
     s_rings[zone].push_back({point, cast.user.id, cast.skill, cast.level, zone.now, zone.now + seconds});
-    zone.SayEvent(cast.user, {.event = CHAR_EVENT_GROUND_EFFECT,
-                              .value = cast.GetKind().effect,
-                              .number = seconds,
-                              .point = {point.x, point.y}});
+}
+
+void ListRings(CFacts& facts) {
+    for (const Ring& ring : s_rings[facts.zone]) {
+        CharMsgEvent event{.agentId = ring.user,
+                           .event = CHAR_EVENT_GROUND_EFFECT,
+                           .value = facts.zone.realm.world.GetSkill(ring.skill).effect,
+                           .number = static_cast<f32>(ring.end),
+                           .point = {ring.point.x, ring.point.y}};
+        CharMsgEvent news = event;
+        news.number = static_cast<f32>(ring.end - facts.zone.now);
+        if (news.number > 0 && facts.zone.agents.contains(ring.user)) facts.SayPassing(event, news);
+    }
 }
 
 void StepRings(CZone& zone) {
@@ -138,7 +148,6 @@ const TState<Mark> s_marks;  // of targets
 void SetMark(const Agent& target, u32 state) {
     constexpr f32 SECONDS = 15;
     s_marks[target] = {state, target.zone->now + SECONDS};
-    target.zone->SayEvent(target, {.event = CHAR_EVENT_COMBO_STATE, .value = state});
 }
 
 bool IsMarkedFor(const Agent& target, const SkillRow& row) {
@@ -149,6 +158,13 @@ bool IsMarkedFor(const Agent& target, const SkillRow& row) {
 void StepMarks(const CZone& zone) {
     for (const auto& [id, agent] : zone.agents)
         if (agent.IsAlive() && s_marks[agent].state && zone.now >= s_marks[agent].end) SetMark(agent, 0);
+}
+
+void ListMarks(CFacts& facts) {
+    for (const auto& [id, agent] : facts.zone.agents)
+        if (const u32 state = s_marks[agent].state; state && agent.IsAlive())
+            facts.SayOf(CharMsgEvent{.agentId = id, .event = CHAR_EVENT_COMBO_STATE, .value = state},
+                        {.agentId = id, .event = CHAR_EVENT_COMBO_STATE, .value = 0});
 }
 
 void Apply(const Cast& cast, Agent& target) {
@@ -337,7 +353,12 @@ const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnHeroUse>(), Game
                                     StepRings(zone);
                                     StepMarks(zone);
                                 },
-                            .arrive = Arrive});
+                            .arrive = Arrive,
+                            .hold =
+                                [](CFacts& facts) {
+                                    ListRings(facts);
+                                    ListMarks(facts);
+                                }});
 
 }  // namespace
 
