@@ -138,14 +138,16 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     BattleShow(player);  // his client has windows now
 }
 
-// Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up.
+// Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up,
+// in a battle on their own side.
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
         constexpr f32 LEAST = 0.25f;
         const Vital& health = agent->vitals[VITAL_HEALTH];
-        player.spot = {agent->point, agent->angle};
+        const bool hasFallenInBattle = !agent->IsAlive() && !player.zone->starts.empty();
+        player.spot = hasFallenInBattle ? player.zone->GetStart(agent->team) : Spot{agent->point, agent->angle};
         player.health = std::max(health.value / health.most, LEAST);
         player.heart = agent->heart;
         BundleDrop(*agent);

@@ -241,8 +241,9 @@ void Prepare(CZone& zone) {
     }
 }
 
-void ShowFlag(const Audience& audience, const CZone& zone, u32 index) {
+void ListFlag(CFacts& facts, u32 index) {
     constexpr u32 GREY = 7;
+    const CZone& zone = facts.zone;
     const Flag& flag = s_battles[zone].flags[index];
     const u32 color = flag.holder < SIDES ? ScoreGetColor(flag.holder) : GREY;
     CharMsgMarker marker{.marker = FIRST_MARKER + index,
@@ -252,8 +253,9 @@ void ShowFlag(const Audience& audience, const CZone& zone, u32 index) {
                          .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
                          .iconFileId = FindRules(zone)->Number(u"Sign")};
     CText(TEXT_HOLDERS + flag.holder, {{TEXT_CODED1, CText(TEXT_FLAGS + index).Get()}}).CopyTo(marker.tip);
-    SayTo(audience, marker);
-    SayTo(audience, GadgetMsgEvent{.agentId = flag.agentId, .event = GADGET_EVENT_DYE, .value = color});
+    facts.Say(marker, CharMsgMarkerGone{.marker = marker.marker});
+    facts.SayOf(GadgetMsgEvent{.agentId = flag.agentId, .event = GADGET_EVENT_DYE, .value = color},
+                {.agentId = flag.agentId, .event = GADGET_EVENT_DYE});
 }
 
 // Its holder keeps it until only others stand there.
@@ -264,8 +266,7 @@ void UpdateFlag(CZone& zone, u32 index) {
         if (agent.IsAlive() && GetDistance(agent.point, flag.point) < FLAG_REACH)
             isThere[ScoreGetSide(agent.team)] = true;
     if (isThere[SIDE_BLUE] == isThere[SIDE_RED]) return;
-    const u32 holder = isThere[SIDE_BLUE] ? SIDE_BLUE : SIDE_RED;
-    if (std::exchange(flag.holder, holder) != holder) ShowFlag(zone.GetAudience(), zone, index);
+    flag.holder = isThere[SIDE_BLUE] ? SIDE_BLUE : SIDE_RED;
 }
 
 void Announce(const CZone& zone, const CText& title, const CText& subtitle = {}) {
@@ -293,7 +294,7 @@ bool HasOpponents(const CZone& zone) {  // or they are on their way
     return !teams.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
 }
 
-void ShowRivals(const Player& player) {
+void ListRivals(CFacts& facts) {
     MissionMsgParty record{.party = PARTY_OF_RIVALS,
                            .teamToken = TEAM_FOES,
                            .codedName = {},
@@ -304,7 +305,7 @@ void ShowRivals(const Player& player) {
                            .tabard = {},
                            .flags = 0};
     CText(TEXT_RIVALS).CopyTo(record.codedName);
-    player.session->Say(record);
+    facts.SayPassing(record, record);
 }
 
 void CallRivals(CZone& zone, const CSection& rules) {
@@ -366,16 +367,12 @@ void BeginRound(CZone& zone, const CSection& rules) {
         FightCancel(agent);
         PlaceAtStart(agent);
     }
-    for (u32 i = 0; i < battle.flags.size(); ++i) {
-        battle.flags[i].holder = SIDES;
-        ShowFlag(zone.GetAudience(), zone, i);
-    }
+    for (Flag& flag : battle.flags)
+        flag.holder = SIDES;
     ++battle.scores.round;
     battle.scores.roundEnd = zone.now + rules.Real(u"Rounds", 0, 1);
     for (SideScore& side : battle.scores.sides)
         side.points = 0;
-    ScoresShowPoints(zone.GetAudience(), battle.scores);
-    ScoresShowRound(zone.GetAudience(), battle.scores, zone.now);
     Announce(zone, {TEXT_ROUND_BEGINS, {{TEXT_NUM1, battle.scores.round}}},
              {TEXT_WHAT_TO_DO, {{TEXT_NUM1, static_cast<u32>(battle.scores.goal)}}});
 }
@@ -422,7 +419,6 @@ void CountRound(CZone& zone, u32 winner) {
     Scores& scores = s_battles[zone].scores;
     if (winner < SIDES) ++scores.sides[winner].rounds;
     scores.roundEnd = 0;
-    ScoresShowRound(zone.GetAudience(), scores, zone.now);
 }
 
 // In a tournament somebody has to go on, unless nobody wants to.
@@ -466,17 +462,14 @@ bool IsDeserted(CZone& zone, const CSection& rules) {
 
 void Fight(CZone& zone, const CSection& rules, f32 seconds) {
     Battle& battle = s_battles[zone];
-    bool isWon = false, hasChanged = false;
+    bool isWon = false;
     for (u32 i = 0; i < battle.flags.size(); ++i) {
         UpdateFlag(zone, i);
         if (battle.flags[i].holder == SIDES) continue;
         f32& points = battle.scores.sides[battle.flags[i].holder].points;
-        const u32 before = static_cast<u32>(points);
         points += seconds;
-        hasChanged |= static_cast<u32>(points) != before;
         isWon |= points >= battle.scores.goal;
     }
-    if (hasChanged) ScoresShowPoints(zone.GetAudience(), battle.scores);
     if (zone.now >= battle.sliceAt) {
         battle.sliceAt = zone.now + SCORE_SLICE_SECONDS;
         ScoresAddSlice(zone, battle.scores);
@@ -534,6 +527,12 @@ void Arrive(Player& player) {
 
 void Hold(CFacts& facts) {
     if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) ListBattles(facts);
+    if (!FindRules(facts.zone)) return;
+    const Battle& battle = s_battles[facts.zone];
+    if (!HasOpponents(facts.zone)) ListRivals(facts);
+    for (u32 i = 0; i < battle.flags.size(); ++i)
+        ListFlag(facts, i);
+    if (battle.scores.round) ScoresList(facts, battle.scores);
 }
 
 void Fall(Agent& fallen, Agent& slayer) {
@@ -563,14 +562,5 @@ bool BattleMeets(const Party& party, const Party& other) {
 }
 
 void BattleShow(Player& player) {
-    const CZone& zone = *player.zone;
-    if (!FindRules(zone)) return;
-    const Battle& battle = s_battles[zone];
-    if (!HasOpponents(zone)) ShowRivals(player);
-    for (u32 i = 0; i < battle.flags.size(); ++i)
-        ShowFlag({&player}, zone, i);
-    ScoresShowHistory({&player}, battle.scores);
-    if (!battle.scores.round) return;
-    ScoresShowPoints({&player}, battle.scores);
-    ScoresShowRound({&player}, battle.scores, zone.now);
+    if (FindRules(*player.zone)) ScoresShowHistory({&player}, s_battles[*player.zone].scores);
 }

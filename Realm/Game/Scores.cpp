@@ -25,7 +25,7 @@ u32 GetStanding(const CZone& zone, u32 side) {  // how many of its people are on
 
 }  // namespace
 
-void ScoresShowPoints(const Audience& audience, const Scores& scores) {
+void ScoresList(CFacts& facts, const Scores& scores) {
     for (u32 side = 0; side < SIDES; ++side) {
         MissionMsgScoreBox box{.boxId = FIRST_BOX + side,
                                .flags = FLAG_LARGE | FLAG_FRAMED,
@@ -40,11 +40,8 @@ void ScoresShowPoints(const Audience& audience, const Scores& scores) {
                                .limitMs = 0};
         CText(TEXT_SIDES + side).CopyTo(box.codedLabel);
         CText(TEXT_COUNT, {{TEXT_NUM1, static_cast<u32>(scores.sides[side].points)}}).CopyTo(box.codedValue);
-        SayTo(audience, box);
+        facts.Say(box, MissionMsgScoreBoxGone{.boxId = box.boxId});
     }
-}
-
-void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
     MissionMsgScoreBox clock{.boxId = BOX_CLOCK,
                              .flags = FLAG_TIMER | FLAG_FRAMED,
                              .codedLabel = {},
@@ -55,19 +52,18 @@ void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
                              .teamColorId = 0,
                              .isTimerRunning = 1,
                              .timerMs = 0,
-                             .limitMs = static_cast<u32>(std::max(scores.roundEnd - now, 0.001) * 1000)};
+                             .limitMs = static_cast<u32>(scores.roundEnd * 1000)};
     CText(TEXT_ROUND, {{TEXT_NUM1, scores.round}, {TEXT_NUM2, scores.rounds}}).CopyTo(clock.codedLabel);
-    if (scores.roundEnd)
-        SayTo(audience, clock);
-    else
-        SayTo(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
+    MissionMsgScoreBox news = clock;
+    news.limitMs = static_cast<u32>(std::max(scores.roundEnd - facts.zone.now, 0.001) * 1000);
+    if (scores.roundEnd) facts.Say(clock, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK}, news);
     // One line over the clock: two, each with its team's colour, would reach beyond the boxes of the teams.
     CharMsgScoreSummary summary{};
     CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds},
                             {TEXT_NUM2, scores.sides[SIDE_RED].rounds},
                             {TEXT_NUM3, static_cast<u32>(scores.goal)}})
         .CopyTo(summary.left);
-    SayTo(audience, summary);
+    facts.Say(summary, CharMsgScoreSummary{});
 }
 
 void ScoresShowHistory(const Audience& audience, const Scores& scores) {

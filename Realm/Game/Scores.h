@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm/Game/Zone.h"
+#include "Realm/Game/Facts.h"
 
 // How a battle stands, as all who are there see it: boxes over the field, a line with the rounds that have been won,
 // and what the score window draws.
@@ -31,8 +31,7 @@ void SayTo(const Audience& audience, const Record& record) {
     for (const Player* const player : audience)
         player->session->Say(record);
 }
-void ScoresShowPoints(const Audience& audience, const Scores& scores);
-void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now);
+void ScoresList(CFacts& facts, const Scores& scores);
 void ScoresShowHistory(const Audience& audience, const Scores& scores);
 void ScoresAddSlice(const CZone& zone, Scores& scores);  // and shows it
 constexpr f32 SCORE_SLICE_SECONDS = 30.0f / 16;          // as the window has it
