@@ -20,6 +20,7 @@
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Cinematic/CinematicInternal.h"
+#include "Game/Gadget/GadgetCli.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
@@ -32,12 +33,13 @@
 #include "Game/Party/PartyEnter.h"
 #include "Game/Party/PartySearch.h"
 #include "Game/Preferences.h"
-#include "Game/RealmPlay.h"
+#include "Game/RingPlay.h"
 #include "Game/Trade/TradeCli.h"
 #include "Game/UiMsg.h"
 #include "Net/MsgConn.h"
 #include "Realm/Game/Cup.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Text/TextApi.h"
 
@@ -50,6 +52,8 @@
 // goes on for an hour. A failure tells the seed, which repeats the run (QZ_TEST_SEED), and what was done last.
 
 namespace {
+
+constexpr u32 HOLLOW = 1, SALT_MINE = 3, DRILL_YARD = 4;
 
 std::vector<std::vector<u8>> s_sent;  // by whichever client is being used
 std::map<PropContext*, std::vector<u32>> s_choices;
@@ -182,9 +186,42 @@ public:
         if (OneIn(3)) Pass(50 * (1 + Below(20)));
     }
 
+    // Together to where one fights, and some way into it. From then on nobody leaves the others.
+    void SetOut(u32 mapId) {
+        m_isTogether = true;
+        m_isSlow = false;
+        CTestPlayer &first = m_clients[0].GetPlayer(), &second = m_clients[1].GetPlayer();
+        GoAll(mapId == THE_RING ? RING_FIELD : QUAY);
+        Join(m_clients[2].GetPlayer(), first);
+        if (mapId == THE_RING)
+            Queue(first), Queue(second);
+        else
+            Join(second, first);
+        if (OneIn(2)) first.Ask(PartyCmdMode{.mode = 1});
+        for (CClient& client : m_clients)
+            if (mapId != THE_RING) client.GetPlayer().Ask(CharAskHeroAdd{.hero = 1 + Below(3)});
+        if (mapId == HOLLOW)
+            first.Ask(
+                MissionCmdTravelToMap{.mapId = HOLLOW, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+        else if (mapId != THE_RING)
+            first.Ask(PartyCmdEnterAt{.mapId = mapId, .foeValue = 0, .isFirst = 0});
+        Pass(6000);
+        GoOn();
+        for (CClient& client : m_clients)
+            EXPECT_EQ(client.GetPlayer()->mapId, mapId);
+        if (mapId == THE_RING) Pass(14'000);
+        if (mapId == SALT_MINE) WorkInTheMine(Below(8));
+        TalkAll();
+    }
+    bool IsTogether() {
+        return std::ranges::all_of(m_clients, [this](CClient& client) {
+            return client.IsThere() && client.GetPlayer()->zone == m_clients[0].GetPlayer()->zone;
+        });
+    }
+
     void CompareAll() {
         m_isSlow = false;
-        for (u32 i = 0; i < 60; ++i) {
+        for (u32 i = 0; i < (m_isTogether ? 2u : 60u); ++i) {
             Pass(250);
             for (CClient& client : m_clients)
                 if (client.GetPlayer().IsPlaying() && client.GetPlayer()->isLeaving)
@@ -193,11 +230,13 @@ public:
         TalkAll();
         for (CClient& client : m_clients) {
             client.Use();
-            const std::string open = client.GetPlayer().IsPlaying() ? KnowWhatIsOpen() : "";
+            const bool hasWaited = client.GetPlayer().IsPlaying() && !m_isTogether;
+            const std::string open = hasWaited ? KnowWhatIsOpen() : "";
             EXPECT_EQ(open, "") << "is never answered";
         }
         for (CClient& client : m_clients) {
             if (!client.IsThere()) continue;
+            CompareMoments(client);
             CompareWithRealm(client);
             CompareWithNewcomer(client);
             CompareWithHimself(client);
@@ -212,6 +251,44 @@ private:
     template <class List>
     auto& Pick(List&& list) {
         return *std::next(std::begin(list), Below(std::size(list)));
+    }
+
+    void GoAll(u32 mapId) {
+        for (CClient& client : m_clients) {
+            Player& player = *client.GetPlayer();
+            client.Travel(m_realm.players.Admit(*player.account, player.character, mapId).key);
+        }
+        TalkAll();
+    }
+    void GoOn() {  // to where they have been sent
+        for (CClient& client : m_clients)
+            client.Travel(FindKey(client, false));
+        TalkAll();
+    }
+    void WorkInTheMine(u32 steps) {
+        constexpr u32 LAMP = 62192, WINCH = 62193, THROWER = 62194, THINGS[] = {LAMP, LAMP, LAMP, WINCH, THROWER};
+        constexpr u32 DIGGER = arrsize(THINGS), CELEBRATION = DIGGER + 1;
+        CTestPlayer& player = m_clients[0].GetPlayer();
+        const auto strike = [&](bool isDigger) {
+            for (Agent* const foe : FightFindNear(*player->agent, INFINITY, true))
+                if ((foe->person->key == u"Digger") == isDigger) FightHurt(*foe, *player->agent, 10'000, 0);
+        };
+        const auto use = [&](u32 thing) {
+            const auto isIt = [=](const auto& entry) {
+                return entry.second.gadget && entry.second.gadget->use && entry.second.gadget->name == thing;
+            };
+            auto& [id, agent] = *std::ranges::find_if(player->zone->agents, isIt);
+            WalkPlace(*player->agent, agent.point + Coord2f{50, 0});
+            player.Ask(CharAskUse{.agentId = id});
+        };
+        ItemsGive(*player, MakeItem({m_realm.world.FindItem(u"LampOil"), 3}, 0));
+        for (u32 step = 0; step < steps; ++step) {
+            strike(false);
+            if (step < DIGGER) use(THINGS[step]);
+            if (step == DIGGER) strike(true);
+            if (step + 1 < steps) Pass(step >= 3 ? 16'000 : 200);  // else it is still going on
+        }
+        if (steps > CELEBRATION) Pass(10'000);
     }
 
     void TalkAll() {
@@ -372,7 +449,7 @@ private:
             {1, "dismisses", [&] { PartyCliKickAgent(follower); }},
             {1, "tells a hero how to behave", [&] { CharCliHeroSetAiMode(follower, Below(3)); }},
             {1, "disables a hero's skill", [&] { CharCliHeroToggleSkill(follower, Below(8)); }},
-            {1, "lets a hero use a skill",
+            {4, "lets a hero use a skill",
              [&] {
                  if (follower != player->agent->id) CharCliHeroUseSkill(follower, Below(8), agent.id);
              }},
@@ -394,8 +471,12 @@ private:
             {1, "disarms a hero", [&] { CharCliHeroUnequipItem(follower, 0, ItemCliGetBagId(Below(3)), Below(20)); }},
 
             {1, "attacks", [&] { CharCliActionAttack(agent.id, 0); }},
-            {2, "uses a skill",
-             [&] { CharCliUseSkill(player->agent->id, Below(8), OneIn(2) ? agent.id : player->agent->id, 0); }},
+            {8, "uses a skill",
+             [&] {
+                 Vital& energy = player->agent->vitals[VITAL_ENERGY];
+                 if (m_isTogether) energy.value = energy.most;
+                 CharCliUseSkill(player->agent->id, Below(8), OneIn(2) ? agent.id : player->agent->id, 0);
+             }},
             {2, "somebody falls",
              [&] {
                  Agent& slayer = *zone.Find(follower);
@@ -559,6 +640,10 @@ private:
         const auto* chosen = deeds;
         while (left >= chosen->weight)
             left -= chosen++->weight;
+        constexpr std::string_view PARTING[] = {
+            "travels", "goes back", "logs out", "visits his guild's hall", "watches a game", "waits for some minutes",
+            "moves on"};
+        if (m_isTogether && std::ranges::count(PARTING, chosen->name)) return;
         m_deeds += std::string(" ") + chosen->name + ",";
         chosen->act();
     }
@@ -600,6 +685,49 @@ private:
         }
     }
 
+    // Skills and effects, which last for moments, of himself and his heroes.
+    void CompareMoments(CClient& client) {
+        constexpr u32 FIRST_WITHOUT_END = 0x10000;  // of effects that belong to the place
+        client.Use();
+        Player& player = *client.GetPlayer();
+        std::vector<u32> own{player.agent->id};
+        for (const Companion& companion : player.companions)
+            if (companion.person->hero) own.push_back(companion.agentId);
+        for (const u32 id : own) {
+            const Agent& agent = *player.zone->Find(id);
+            const CharSkillState* const skills = CharFindSkills(id);
+            ASSERT_TRUE(skills);
+            SCOPED_TRACE((agent.player ? "own on map " : "hero's on map ") + std::to_string(player.mapId));
+            std::set<u32> known, real, knownHeld, realHeld;
+            for (const auto& effect : skills->effects)
+                if (effect->effectId < FIRST_WITHOUT_END) known.insert(effect->effectId);
+            for (const auto& upkeep : skills->upkeeps)
+                knownHeld.insert(upkeep->buffId);
+            for (const Effect& effect : agent.effects) {
+                real.insert(effect.id);
+                if (std::isinf(effect.end)) realHeld.insert(effect.id);
+            }
+            EXPECT_EQ(known, real) << "effects";
+            EXPECT_EQ(knownHeld, realHeld) << "upkeeps";
+            for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
+                if (!agent.build->bar[slot]) continue;
+                constexpr f64 SLIGHT = 0.5;
+                const f64 left = agent.slots[slot].readyAt - player.zone->now;
+                EXPECT_EQ(skills->slots[slot].info.skill, agent.build->bar[slot]);
+                EXPECT_EQ(skills->slots[slot].isActive, agent.usedSlot == slot && agent.action) << slot;
+                EXPECT_EQ(skills->slots[slot].adrenaline, agent.slots[slot].adrenaline) << slot;
+                if (std::abs(left) > SLIGHT) {
+                    EXPECT_EQ(CharCliSkillBarGetRechargeMs(id, slot) > 0, left > 0) << "recharge of " << slot;
+                }
+            }
+            if (const CharHero* const hero = CharCliHeroFindByAgent(id)) {
+                EXPECT_EQ(std::isfinite(hero->flag.x), agent.flag.has_value());
+                EXPECT_EQ(hero->lockedTarget, player.zone->IsAlive(agent.lockedTarget) ? agent.lockedTarget : 0);
+            }
+        }
+        EXPECT_EQ(std::isfinite(CharCliGetPartyFlag().x), player.flag.has_value());
+    }
+
     void CompareWithNewcomer(CClient& client) {
         if (!client.GetPlayer()->zone->map.isOutpost) return;
         client.Use();
@@ -637,13 +765,22 @@ private:
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
         if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
         if (GetCupRound() != cupRound) return;
+        TalkAll();
+        for (CClient& other : m_clients) {  // who was there all the time
+            if (&other == &client || !other.IsThere() || other.GetPlayer()->zone != client.GetPlayer()->zone) continue;
+            other.Use();
+            const Knowledge theirs = KnowSeen();
+            client.Use();
+            EXPECT_EQ(GetDifference(theirs, KnowSeen()), "") << "on map " << client.GetPlayer()->mapId;
+        }
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
         EXPECT_EQ(isAlone ? "" : GetDifference(requests, KnowRequests()), "");
     }
 
     std::mt19937 m_random;
-    bool m_isSlow;  // what the realm says arrives late
+    bool m_isSlow;              // what the realm says arrives late
+    bool m_isTogether = false;  // and stays so
     CRealm m_realm;
     std::deque<CClient> m_clients;
     std::string m_deeds;
@@ -673,6 +810,13 @@ protected:
         g_charHooks.charTransform = +[](u32 agent, u32 classId) { See(agent, "shape ", classId); };
         g_charHooks.charRevert = +[](u32 agent) { See(agent, "shape ", 0); };
         g_charHooks.charShowCape = +[](u32 agent, bool show) { See(agent, "no cape ", !show); };
+        g_gadgetHooks.destroyGadget = +[](u32 agent) { s_seen[PropContextGet()].erase(agent); };
+        g_gadgetHooks.gadgetPlayOpen = +[](u32 agent, u32) { See(agent, "opened ", 1); };
+        g_gadgetHooks.gadgetSetDye = +[](u32 agent, u32 color) { See(agent, "dye ", color); };
+        g_gadgetHooks.gadgetSetDisabled = +[](u32 agent, u32 on) { See(agent, "disabled ", on); };
+        g_charHooks.charSetComboState = +[](u32 agent, u32 state) { See(agent, "combo ", state); };
+        g_charHooks.setStatMax =
+            +[](u32 agent, u32 stat, u32 most) { See(agent, "most " + std::to_string(stat) + ' ', most); };
         g_charHooks.charAura =
             +[](u32 agent, u32 aura, u32 on) { See(agent, "aura " + std::to_string(aura) + ' ', on); };
         MsgSetWatcher([](u32 channel, const void* record, u32 bytes) {
@@ -682,6 +826,7 @@ protected:
     }
     ~Company() override {
         g_charHooks = {};
+        g_gadgetHooks = {};
         MsgSetWatcher(nullptr);
         PropContextSet(nullptr);
     }
@@ -692,8 +837,7 @@ private:
 
 }  // namespace
 
-TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
-    constexpr u32 DEEDS = 500;
+static void Repeat(const std::function<void(CCompany&, u32 seed)>& play) {
     constexpr std::size_t LAST = 1500;
     using Clock = std::chrono::steady_clock;
     const auto end = Clock::now() + std::chrono::seconds(GetSetting("QZ_TEST_SECONDS", 5));
@@ -701,13 +845,30 @@ TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
     u32 runs = 0;
     do {
         SCOPED_TRACE("QZ_TEST_SEED=" + std::to_string(seed));
-        CCompany company(seed++);
-        for (u32 i = 0; i < DEEDS; ++i)
-            company.Act();
+        CCompany company(seed);
+        play(company, seed++);
         company.CompareAll();
         const std::string& deeds = company.GetDeeds();
-        ASSERT_FALSE(HasFailure()) << "after" << deeds.substr(deeds.size() - std::min(deeds.size(), LAST));
+        ASSERT_FALSE(testing::Test::HasFailure())
+            << "after" << deeds.substr(deeds.size() - std::min(deeds.size(), LAST));
         ++runs;
     } while (Clock::now() < end);
     std::printf("%u runs\n", runs);
+}
+
+TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
+    Repeat([](CCompany& company, u32) {
+        constexpr u32 DEEDS = 500;
+        for (u32 i = 0; i < DEEDS; ++i)
+            company.Act();
+    });
+}
+
+TEST_F(Company, KnowsTheSameWhereverItFights) {
+    Repeat([](CCompany& company, u32 seed) {
+        constexpr u32 DEEDS = 60, PLACES[] = {SALT_MINE, HOLLOW, THE_RING, DRILL_YARD};
+        company.SetOut(PLACES[seed % arrsize(PLACES)]);
+        for (u32 i = 0; i < DEEDS && company.IsTogether(); ++i)
+            company.Act();
+    });
 }

@@ -5,7 +5,9 @@
 
 #include "Game/Account/AcctInternal.h"
 #include "Game/Agent/AgApi.h"
+#include "Game/Agent/AgInternal.h"
 #include "Game/Char/CharInternal.h"
+#include "Game/Gadget/GadgetCli.h"
 #include "Game/Guild/GuildInternal.h"
 #include "Game/Item/ItemInternal.h"
 #include "Game/Mission/MsCliInternal.h"
@@ -101,7 +103,8 @@ Knowledge KnowWorld() {
     for (const auto& [number, party] : g_party->parties) {
         std::string line = Line("party of %s:", PartyName(number).c_str());
         for (const PartyPlayer& player : party.players)
-            line += " " + PlayerName(player.playerNumber);
+            line +=
+                Line(" %s, %x, calls %u;", PlayerName(player.playerNumber).c_str(), player.flags, player.calledTarget);
         Knowledge company;
         for (const auto& hero : party.heroes)
             company.insert(
@@ -121,6 +124,24 @@ Knowledge KnowWorld() {
                           static_cast<f64>(marker.data.y), Text(marker.tip).c_str()));
     for (const auto& [box, score] : g_mission->facts.scores)
         known.insert(Line("score %s: %s", Text(score.label).c_str(), Text(score.value).c_str()));
+    for (const auto& [number, team] : g_mission->facts.parties)
+        if (PartyFind(number))  // clients remember the others, too
+            known.insert(Line("team record %u: team %x, colour %u, %s", number, team.teamToken, team.colorId,
+                              Text(team.name).c_str()));
+    for (const CAgent& agent : AgentGetContext().agents) {
+        known.insert(Line("agent %u: speed %.0f", agent.agentId, static_cast<f64>(agent.speed)));
+        if (const char16_t* const name = GadgetCliGetName(agent.agentId))
+            known.insert(Line("agent %u: thing %s", agent.agentId, Text(name).c_str()));
+    }
+    if (g_mission->facts.map == MISSION_MAP_GAME) {  // where all of them are in one party
+        for (const auto& objective : state.quests.objectives)
+            known.insert(Line("task %u, %x: %s", objective.objective, objective.flags, Text(objective.text).c_str()));
+        for (const auto& [number, progress] : g_mission->facts.progress)
+            known.insert("progress: " + Text(progress.content));
+        known.insert(Line("clock %d, foes left %u, dead %u, may move on %d, notice %s", g_mission->facts.clock.isShown,
+                          state.quests.objectiveCount, state.quests.objectiveValue, g_party->hasRedirect,
+                          Text(g_party->entryText).c_str()));
+    }
     return known;
 }
 
@@ -152,15 +173,8 @@ Knowledge KnowOwn() {
     known.insert(Line("maps %s, %s, %s, %s", Words(state.map.primary.Words()).c_str(),
                       Words(state.map.complete.Words()).c_str(), Words(state.map.extra.Words()).c_str(),
                       Words(state.map.unlocked.Words()).c_str()));
-    for (const auto& objective : state.quests.objectives)
-        known.insert(Line("task %u, %x: %s", objective.objective, objective.flags, Text(objective.text).c_str()));
     const MissionMapFacts& facts = g_mission->facts;
-    known.insert(Line("a clock %d, called %s, from %u", facts.clock.isShown, Text(facts.redirect.text).c_str(),
-                      facts.returnMap));
-    for (const auto& [number, progress] : facts.progress)
-        known.insert("progress: " + Text(progress.content));
-    for (const auto& [number, score] : facts.scores)
-        known.insert("score: " + Text(score.label));
+    known.insert(Line("called %s, from %u", Text(facts.redirect.text).c_str(), facts.returnMap));
     known.insert("scores " + Words({state.titles.scores.Data(), state.titles.scores.Count()}));
     known.insert(Line("visible %x, hero limit %u", state.own.visibility, state.company.heroLimit));
     for (u32 title = 0; title < TITLES; ++title)
@@ -183,6 +197,16 @@ Knowledge KnowOwn() {
 
     known.insert(Line("party of %s, leads it %d, mode %u", PartyName(g_party->partyId).c_str(), g_party->isLeader,
                       g_party->mode));
+    known.insert(Line("player flags %x, mode option %u", facts.playerFlags, state.own.modeOption));
+    for (const u32 henchman : state.company.henchmen)
+        known.insert(Line("henchman offered %u", henchman));
+    if (const CChar* const own = CharFind(CharCliGetPlayerAgent())) known.insert(Line("own heart %u", own->percent));
+    for (const auto& text : g_guild->announcements)
+        known.insert("announcement " + Text(text));
+    for (const auto& [index, ally] : g_guild->alliance)
+        known.insert(Line("ally %s, %u", GuildName(index).c_str(), ally.state));
+    known.insert(Line("guild history %zu, hall %u, front %u", g_guild->history.size(), g_guild->hallMapId,
+                      g_guild->factionFront));
     const GuildState& guild = *g_guild;
     known.insert(Line("guild %s, rank %u: %s", GuildName(guild.playerGuild).c_str(), guild.playerRank,
                       Text(guild.motd).c_str()));
@@ -214,8 +238,7 @@ Knowledge KnowRequests() {
         known.insert("on the board: asked by " + PartyName(party));
     for (const u32 party : g_party->searchRequestsTo)
         known.insert("on the board: has asked " + PartyName(party));
-    known.insert(Line("chooses a battle %d, sets out %u, %s", g_party->isActive, g_party->entering,
-                      Text(g_party->entryText).c_str()));
+    known.insert(Line("chooses a battle %d, sets out %u", g_party->isActive, g_party->entering));
     for (const PartyBattle& battle : g_party->battles)
         known.insert(Line("battle of type %u %s", battle.type, Text(battle.name).c_str()));
     return known;
