@@ -223,7 +223,7 @@ void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
 
 void OnLeave(Player& player, const PartyCmdLeave&) {
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
-    if (player.party->players.size() > 1) return GoAlone(player);
+    if (player.party->players.size() + GetAbsent(*player.party).size() > 1) return GoAlone(player);
     for (const Companion& companion : std::vector(player.companions))
         CompanionDismiss(player, companion.agentId);
 }

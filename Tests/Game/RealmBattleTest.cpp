@@ -6,6 +6,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RingPlay.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Observers.h"
@@ -23,6 +24,17 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(RealmBattle, WhoeverLeadsNextHasChosenNoBattleYet) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Join(tormod, anna);
+    anna.Ask(PartyCmdActivate{});
+    EXPECT_TRUE(BattleIsAwaited(*tormod->party));
+    anna->session->Leave();  // her connection breaks
+    EXPECT_FALSE(BattleIsAwaited(*tormod->party));
+    tormod.Ask(PartyCmdActivate{});
+    EXPECT_TRUE(BattleIsAwaited(*tormod->party));
+}
 
 TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
@@ -189,6 +201,12 @@ TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {
         EXPECT_LT(GetDistance((*fallen)->agent->point, start), 300);
         EXPECT_NEAR((*fallen)->agent->angle, facing, 0.01f);
     }
+    const Coord2f start = tormod->agent->point;
+    WalkPlace(*tormod->agent, FLAG);
+    FightHurt(*tormod->agent, *anna->agent, 10'000, 0);
+    m_realm.players.Find(*tormod->account)->key = MakeKey();  // his connection breaks
+    tormod.FollowTravel();
+    EXPECT_LT(GetDistance(tormod->agent->point, start), 300);
 }
 
 TEST_F(RealmBattle, AlsoThoseWhoFallTogetherRiseOnTheirOwnSides) {

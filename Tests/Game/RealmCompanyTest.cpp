@@ -7,6 +7,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Pets.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Walking.h"
@@ -214,6 +215,68 @@ TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     cleo.Ask(MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
     cleo.FollowTravel();
     EXPECT_EQ(anna->party->members, std::vector<const Account*>{anna.GetAccount()});
+}
+
+TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY), dora(m_realm, u"Dora Reed", QUAY);
+    for (CTestPlayer* const guest : {&cleo, &dora}) {
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = (*guest)->number});
+        guest->Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    }
+    const u32 party = anna->party->number, number = anna->number;
+    const auto hasHeard = [&](u32 flags) {
+        return cleo.HasHeard(PartyMsgPlayer{.party = party, .playerNumber = number, .calledTarget = 0, .flags = flags});
+    };
+    const PartyMsgPlayerGone gone{.party = party, .playerNumber = number};
+    const auto comeBack = [&] {
+        Player& player = *m_realm.players.Find(*anna.GetAccount());
+        player.key = MakeKey();
+        anna.Return(player.key);
+    };
+    cleo.Forget();
+    anna->session->Leave();  // it breaks
+    EXPECT_TRUE(hasHeard(0));
+    EXPECT_TRUE(PartyIsLeader(*cleo));
+    cleo.Forget();
+    comeBack();
+    EXPECT_TRUE(hasHeard(PARTY_PLAYER_PRESENT));
+    EXPECT_TRUE(PartyIsLeader(*anna));
+
+    anna->session->Leave();
+    cleo.Forget();
+    dora.Ask(PartyCmdKickPlayer{.playerNumber = number});
+    EXPECT_FALSE(cleo.HasHeard(gone)) << "only the leader may";
+    cleo.Ask(PartyCmdKickPlayer{.playerNumber = number});
+    EXPECT_TRUE(cleo.HasHeard(gone));
+    comeBack();
+    EXPECT_NE(anna->party, cleo->party);
+
+    dora->session->Leave();
+    cleo.Ask(PartyCmdLeave{});
+    EXPECT_EQ(cleo->party->members.size(), 1u);
+}
+
+TEST_F(RealmCompany, ACallAndAnOrderEndWithTheFoe) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    anna.Ask(CharAskHeroAdd{.hero = 1});
+    anna.Ask(TO_THE_HOLLOW);
+    anna.FollowTravel();
+    Agent& boar = anna.Find(u"Boar");
+    const u32 hero = anna->companions.at(0).agentId;
+    const auto knows = [&](u32 target) {
+        return anna.HasHeard(PartyMsgPlayer{.party = anna->party->number,
+                                            .playerNumber = anna->number,
+                                            .calledTarget = target,
+                                            .flags = PARTY_PLAYER_PRESENT}) &&
+               anna.HasHeard(
+                   CharMsgOrder{.agentId = hero, .aiMode = anna->zone->Find(hero)->aiMode, .lockedTarget = target});
+    };
+    anna.Ask(CharAskHeroTarget{.agentId = hero, .targetAgent = boar.id});
+    anna.Ask(CharAskAttack{.agentId = boar.id, .callout = 1});
+    EXPECT_TRUE(knows(boar.id));
+    anna.Forget();
+    FightHurt(boar, *anna->agent, 10'000, 0);
+    EXPECT_TRUE(knows(0));
 }
 
 TEST_F(RealmCompany, WhoeverComesBackHearsWhoHasInvitedHisParty) {
