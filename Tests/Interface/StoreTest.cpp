@@ -267,8 +267,8 @@ TEST_F(StoreDeathTest, BoughtSkillsAreUnlockedInTheGame) {
         const CBitArray* unlocked;
         AccountCliGetUnlockedSkills(&unlocked);
         for (u32 skill = 1; skill < SKILLS; ++skill)
-            if (const SkillRow& row = ConstSkillGetData(skill);
-                row.isPlayable && !row.chapter && !unlocked->IsSet(skill))
+            if (BuildIsReal(GetRealmPlayer().zone->realm.world, skill) && !ConstSkillGetData(skill).chapter &&
+                !unlocked->IsSet(skill))
                 return false;
         return true;
     };
