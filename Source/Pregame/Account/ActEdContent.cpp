@@ -5,6 +5,7 @@
 #include "Pregame/Account/ActInternal.h"
 #include "Pregame/Account/ActWizard.h"
 #include "Text/ConstFont.h"
+#include "Text/ConstStore.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
@@ -41,11 +42,26 @@ constexpr Content s_others[] = {
     {.textId = 93, .rights = 1 << 9, .territories = KOREA},
 };
 
-struct Feature {  // that the account may have several times
+struct Feature {
     u32 feature;
-    u32 textId;
+    u32 textId;  // 0: it is called as in the store
+    u32 entry = STORE_ENTRIES;
+    bool isCounted = true;
 };
-constexpr Feature s_features[] = {{2, 2074}, {3, 2075}, {4, 2077}, {5, 2076}, {36, 78987}};
+constexpr Feature s_features[] = {{1, 0, STORE_CHARACTER_SLOT},
+                                  {2, 2074},
+                                  {3, 2075},
+                                  {4, 2077},
+                                  {5, 2076},
+                                  {28, 0, STORE_SKILLS, false},
+                                  {36, 78987},
+                                  {44, 2074},
+                                  {45, 2075},
+                                  {89, 0, STORE_RENAME},
+                                  {90, 0, STORE_STORAGE_PANE},
+                                  {91, 0, STORE_MAKEOVER},
+                                  {92, 0, STORE_FULL_MAKEOVER},
+                                  {118, 0, STORE_MERCENARY}};
 
 bool Applies(const Content& content) {
     const i32 territory = NetGameClientGetHomeTerritory();
@@ -86,9 +102,12 @@ class CActEdContent : public CUiCtl {
             AddContent(minorId, content);
         for (const Feature& feature : s_features) {
             constexpr u32 TEXT_COUNTED = 120;
-            if (const u32 count = NetGameClientAccountGetFeature(feature.feature))
-                Add(minorId,
-                    TextEncodeIdArgs(TEXT_COUNTED, {{TEXT_NUM1, count}, {TEXT_CODED1, TextEncodeId(feature.textId)}}));
+            const u32 count = NetGameClientAccountGetFeature(feature.feature);
+            if (!count) continue;
+            const u32 nameId = feature.textId ? feature.textId : ConstStoreGetEntry(feature.entry).nameText;
+            Add(minorId, feature.isCounted
+                             ? TextEncodeIdArgs(TEXT_COUNTED, {{TEXT_NUM1, count}, {TEXT_CODED1, TextEncodeId(nameId)}})
+                             : TextEncodeId(nameId));
         }
         constexpr u32 TEXT_NOTHING = 124;
         if (CtlFrameListIsEmpty(minorId)) Add(minorId, TextEncodeId(TEXT_NOTHING));
