@@ -24,9 +24,21 @@ std::size_t GetSize(const Party& party) {
     return size;
 }
 
+u32 GetSizeWithoutHenchmen(const Party& party) {
+    std::size_t size = party.players.size();
+    for (const Player* const player : party.players)
+        size += static_cast<std::size_t>(
+            std::ranges::count_if(player->companions, [](const Companion& own) { return own.person->hero != 0; }));
+    return static_cast<u32>(size);
+}
+
 std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
     const auto found = std::ranges::find_if(zone.parties, [=](const auto& party) { return party->number == number; });
     return found == zone.parties.end() ? nullptr : *found;
+}
+
+u32 GetMaxSize(const Party& party) {
+    return ConstMissionGetData(party.players.front()->mapId).maxParty;
 }
 
 template <class Record>
@@ -39,15 +51,13 @@ void SayToParty(const Party& party, const Record& record) {
 
 PartyMsgSearchEntry MakeListing(const Party& party) {
     const Agent& leader = *party.players.front()->agent;
-    u32 heroes = 0;
-    for (const Player* const player : party.players)
-        for (const Companion& companion : player->companions)
-            heroes += companion.person->hero != 0;
+    const u32 players = static_cast<u32>(party.players.size()), heroes = GetSizeWithoutHenchmen(party) - players;
     PartyMsgSearchEntry entry{};
     entry.searchId = entry.sortKey = party.number;
     entry.type = party.listing->type;
     entry.district = 1;
-    entry.size = static_cast<u32>(party.players.size()) + heroes;
+    entry.flags = party.mode;
+    entry.size = players + heroes;
     entry.secondSize = heroes;
     entry.primaryProfession = leader.build->primary;
     entry.secondaryProfession = leader.build->secondary;
@@ -133,7 +143,20 @@ void GoAlone(Player& player) {
     Join(player, std::make_shared<Party>(Party{.mode = PartyGetChosenMode(player)}));
 }
 
+// Whether there is room for both together. Their henchmen don't count, as on the board: they leave for others.
+bool FitTogether(const Party& a, const Party& b) {
+    return GetSizeWithoutHenchmen(a) + GetSizeWithoutHenchmen(b) <= GetMaxSize(a);
+}
+void MakeRoom(const Party& guests, const Party& host) {
+    for (const Party* const party : {&guests, &host})
+        for (Player* const member : party->players)
+            for (const Companion& companion : std::vector(member->companions))
+                if (!companion.person->hero && GetSize(guests) + GetSize(host) > GetMaxSize(host))
+                    CompanionDismiss(*member, companion.agentId);
+}
+
 void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
+    MakeRoom(guests, *host);
     for (Player* const member : std::vector(guests.players)) {
         Join(*member, host);
         CompanionsDropTwins(*member);
@@ -159,7 +182,7 @@ void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     const std::shared_ptr<Party> own = player.party, other = FindParty(*player.zone, wish.party);
     const bool isRequest = other && other->invited.contains(own->number) && other->invited[own->number];
     if (!EndInvitation(other.get(), own.get())) return Refuse(player, TEXT_NOT_INVITED);
-    if (!PartyHasRoom(*other, GetSize(*own))) return Refuse(player, TEXT_TOO_MANY);
+    if (!FitTogether(*other, *own)) return Refuse(player, TEXT_TOO_MANY);
     const std::shared_ptr<Party>&guests = isRequest ? other : own, &host = isRequest ? own : other;
     for (const Player* const guest : guests->players) {
         TellAbout(*guest, *host->players.front(), TEXT_YOU_JOINED);
@@ -176,8 +199,8 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     Party &own = *player.party, &other = *guest->party;
     if (other.invited.contains(own.number)) return OnAccept(player, {.party = other.number});
     if (other.players.front()->account->Ignores(*player.account)) return Refuse(player, TEXT_BUSY);
-    if (!PartyHasRoom(own, 1)) return Refuse(player, TEXT_PARTY_FULL);
-    if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_TOO_MANY);
+    if (GetSizeWithoutHenchmen(own) >= GetMaxSize(own)) return Refuse(player, TEXT_PARTY_FULL);
+    if (!FitTogether(own, other)) return Refuse(player, TEXT_TOO_MANY);
     if (!own.invited.emplace(other.number, isRequest).second) return;
     const bool isOnBoard = isRequest || own.listing;  // and their clients speak themselves
     for (const Player* const member : other.players)
@@ -434,6 +457,10 @@ void PartyTell(const Player& player, const CText& text) {
     SayToParty(*player.party, line);
 }
 
+u32 PartyGetSize(const Party& party) {
+    return std::max(static_cast<u32>(GetSize(party)), 1u);
+}
+
 bool PartyHasRoom(const Party& party, std::size_t more) {
-    return party.players.empty() || GetSize(party) + more <= ConstMissionGetData(party.players.front()->mapId).maxParty;
+    return party.players.empty() || GetSize(party) + more <= GetMaxSize(party);
 }

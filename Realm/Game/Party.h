@@ -15,3 +15,4 @@ Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of hi
 void PartyCallTarget(Player& player, const Agent& target);
 void PartyTell(const Player& player, const CText& text);  // a line of his to his party
 bool PartyHasRoom(const Party& party, std::size_t more);
+u32 PartyGetSize(const Party& party);  // with heroes and henchmen; at least 1
