@@ -176,8 +176,7 @@ void FightCancel(Agent& agent) {
 
 void FightSetStatus(Agent& agent, u32 status) {
     if (!status) EffectEnd(agent, SKILL_PLAY_DEAD);
-    if (std::exchange(agent.status, status) != status)
-        agent.zone->Say(CharMsgStatus{.agentId = agent.id, .status = status});
+    if (std::exchange(agent.status, status) != status) agent.zone->Say(LooksOfStatus(agent));
 }
 
 void FightSwing(Agent& agent, const Agent& target, u32 slot) {

@@ -4,10 +4,12 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Effects.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Game/Titles.h"
 #include "Realm/Realm.h"
@@ -58,7 +60,7 @@ u32 Introduce(CGameSession& session, const Agent& agent) {  // before it comes; 
     if (agent.IsCharacter()) {
         for (u32 vital = 0; vital < VITALS; ++vital)
             session.Say(LooksOfVital(agent, vital));
-        if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
+        if (const CharMsgStatus status = LooksOfStatus(agent); status.status) session.Say(status);
         return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
     }
     ItemDescribe(session, *agent.item);
@@ -134,7 +136,7 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
                          .secondary = sheet.build.secondary,
                          .isPvp = !sheet.chapter,
                          .guild = GuildGetIndex(player),
-                         .groupCount = 1,
+                         .groupCount = PartyGetSize(*player.party),
                          .titleTier = TitleGetShownTier(sheet)};
     StrCopy(record.name, player.character.c_str(), arrsize(record.name));
     return record;
@@ -170,6 +172,10 @@ CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
         look.dyes[look.dyeCount++] = piece == ARMOR_CHEST ? person.color : 0;
     }
     return look;
+}
+
+CharMsgStatus LooksOfStatus(const Agent& agent) {
+    return {.agentId = agent.id, .status = agent.status | EffectGetConditions(agent)};
 }
 
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {

@@ -8,5 +8,6 @@ CharMsgPlayer LooksOfPlayer(const Player& player);
 CharMsgFacts LooksOfFacts(const Sheet& sheet);
 CharMsgClass LooksOfClass(const Person& person, u32 level);
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
+CharMsgStatus LooksOfStatus(const Agent& agent);
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital);
 CText LooksGetName(const Agent& agent);

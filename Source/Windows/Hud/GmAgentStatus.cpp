@@ -6,6 +6,7 @@
 #include "Frame/Controls/CtlImageList.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
+#include "Game/Char/CharConditionWire.h"
 #include "Game/Party/PartyCli.h"
 #include "Graphics/GrFont.h"
 #include "Text/ConstColor.h"
@@ -34,7 +35,6 @@ enum ESkin : u32 {
     SKIN_POISONED = 7,
     SKIN_EMPTY = 8,
 };
-enum EStatus : u32 { STATUS_BLEEDING = 0x1, STATUS_DEEP_WOUND = 0x20, STATUS_POISONED = 0x40, STATUS_DRAINED = 0x400 };
 
 struct BarLook {
     u32 skin;
@@ -100,7 +100,8 @@ constexpr FrameMsgProc GmAgentStatusReadyProc = UiCtlProc<CReady>;
 
 class CGmAgentStatusDot : public CUiCtl {
     static constexpr i32 CHILD_COMBO = 0, CHILD_DOT = 1;
-    static constexpr u32 DOT_FLAGS[] = {0x80, 0x2, 0x800, 0x8000};
+    static constexpr u32 DOT_FLAGS[] = {CHAR_CONDITION_WARDED, CHAR_CONDITION_WEAKENED, CHAR_CONDITION_CURSED,
+                                        CHAR_CONDITION_ARMED};
     static constexpr f32 SIZE = 16;
 
 public:
@@ -372,13 +373,13 @@ class CGmAgentStatus : public CUiCtl {
         BarLook look{SKIN_HEALTH};
         if (Has(AGENT_STATUS_STYLE_TEAM_COLOR))
             look.team = AvFindChar(m_agentId) ? std::min(AvGetTeamColour(m_agentId), TEAM_UNSEEN) : TEAM_UNSEEN;
-        else if (health.status & STATUS_POISONED)
+        else if (health.status & CHAR_CONDITION_POISONED)
             look.skin = SKIN_POISONED;
-        else if (health.status & STATUS_BLEEDING)
+        else if (health.status & CHAR_CONDITION_BLEEDING)
             look.skin = SKIN_BLEEDING;
-        else if (health.status & STATUS_DRAINED)
+        else if (health.status & CHAR_CONDITION_DRAINED)
             look.skin = SKIN_DRAINED;
-        FillBar(&look, health, health.status & STATUS_DEEP_WOUND ? DEEP_WOUND_REACH : 0);
+        FillBar(&look, health, health.status & CHAR_CONDITION_DEEP_WOUND ? DEEP_WOUND_REACH : 0);
         if (Has(AGENT_STATUS_STYLE_NUMBERS)) AddNumbers(&look, health, POINTS_AN_ARROW, 1);
         return look;
     }
