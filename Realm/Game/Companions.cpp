@@ -137,10 +137,8 @@ void OnAdd(Player& player, const CharAskHeroAdd& wish) {
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
     const std::size_t before = player.companions.size();
     CompanionHire(player, *hero);
-    if (player.companions.size() == before || !hero->greeting) return;
-    CharMsgSpeech speech{.agentId = player.companions.back().agentId, .kind = CHAR_SPEECH_BUBBLE};
-    CText(hero->greeting).CopyTo(speech.text);
-    player.zone->Say(speech);
+    if (player.companions.size() > before && hero->greeting)
+        TalkSpeak(*player.zone->Find(player.companions.back().agentId), hero->greeting);
 }
 
 void OnRemove(Player& player, const CharAskHeroRemove& wish) {

@@ -46,7 +46,7 @@ void SetTeam(Agent& agent, u32 team) {
     agent.zone->Say(AgentMsgTeam{.agentId = agent.id, .teamToken = team});
 }
 void Speak(const Agent& agent, u32 text) {
-    CharMsgSpeech speech{.agentId = agent.id, .kind = CHAR_SPEECH_BUBBLE};
+    CharMsgSpeech speech{.agentId = agent.id, .kind = CHAR_SPEECH_LINE};
     CText(text).CopyTo(speech.text);
     agent.zone->Say(speech);
 }

@@ -108,8 +108,22 @@ void Greet(Agent& self, Agent& other) {
     OpenService(player, person);
 }
 
+// Heroes go with him, and have no business beside that.
+u32 GetWords(const Player& player, const Agent& hero) {
+    if (hero.GetMaster() != &player || hero.player) return 0;
+    return hero.person->greeting ? hero.person->greeting : hero.person->section->Number(u"Words");
+}
+void Address(Agent& self, Agent& hero) {
+    WalkFace(hero, self.point);
+    TalkSpeak(hero, GetWords(*self.player, hero));
+}
+
 void OnInteract(Player& player, const CharAskInteract& wish) {
     const Agent* const other = player.zone->Find(wish.agentId);
+    if (other && GetWords(player, *other)) {
+        if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {other->id, TALK_REACH, Address});
+        return;
+    }
     if (!other || !other->person || !other->spawn || !other->person->greeting) return Refuse(player, TEXT_BAD_TARGET);
     if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {other->id, TALK_REACH, Greet});
 }
@@ -169,6 +183,12 @@ const CGameModule s_module({GameReceive<OnInteract>(), GameReceive<OnChoice>()})
 CTalkAnswer::CTalkAnswer(const TalkAnswer& answer) {
     ASSERT(!std::ranges::count(GetAnswers(), answer.label, &TalkAnswer::label));
     GetAnswers().push_back(answer);
+}
+
+void TalkSpeak(const Agent& agent, u32 text) {
+    CharMsgSpeech speech{.agentId = agent.id, .kind = CHAR_SPEECH_BUBBLE};
+    CText(text).CopyTo(speech.text);
+    agent.zone->Say(speech);
 }
 
 void TalkSay(Player& player, const CText& text) {

@@ -22,6 +22,7 @@ public:
     explicit CTalkAnswer(const TalkAnswer& answer);
 };
 
+void TalkSpeak(const Agent& agent, u32 text);        // over its head, for everybody
 const Person* TalkGetPartner(const Player& player);  // null: none
 void TalkSay(Player& player, const CText& text);
 void TalkOffer(Player& player, u32 label);

@@ -5,6 +5,7 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
@@ -141,6 +142,33 @@ TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
     cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
     EXPECT_EQ(count(), 1);
+}
+
+TEST_F(RealmCompany, HenchmenMakeRoomForOthers) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    for (const char16_t* const name : {u"Garrick", u"Elin", u"Rook"})
+        CompanionHire(*anna, *m_realm.world.FindPerson(name));
+    ASSERT_EQ(LooksOfPlayer(*anna).groupCount, 4u);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    EXPECT_EQ(anna->party->players.size(), 2u);
+    EXPECT_EQ(anna->companions.size(), 2u);
+    EXPECT_EQ(LooksOfPlayer(*cleo).groupCount, 4u);
+}
+
+TEST_F(RealmCompany, HeroesHaveALineForWhoTalksToThem) {
+    constexpr u32 TEXT_LEFT_SIDE = 62390;
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    const u32 hero = anna->companions[0].agentId;
+    CharMsgSpeech speech{.agentId = hero, .kind = CHAR_SPEECH_BUBBLE};
+    CText(TEXT_LEFT_SIDE).CopyTo(speech.text);
+    cleo.Ask(CharAskInteract{.agentId = hero});
+    cleo.Pass(3);
+    EXPECT_FALSE(cleo.HasHeard(speech)) << "he isn't hers";
+    anna.Ask(CharAskInteract{.agentId = hero});
+    anna.Pass(3);
+    EXPECT_TRUE(anna.HasHeard(speech));
 }
 
 TEST_F(RealmCompany, HenchmenStayWithThePartyWhenSomebodyGoesAlone) {
