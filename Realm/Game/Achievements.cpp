@@ -1,4 +1,5 @@
 #include "Realm/Game/Achievements.h"
+#include "Realm/Game/Explore.h"
 
 #include <algorithm>
 
@@ -42,6 +43,6 @@ void AchievementsTell(Player& player) {
         for (u32 bit = 0; bit < arrsize(kinds); ++bit)
             if (entry >> bit & 1) set(kinds[bit], entry / ENTRY_OF_MAP);
     for (const MapInfo& map : player.zone->realm.world.maps)
-        set(bits.unlocked, map.id);
+        if (ExploreKnows(player, map.id)) set(bits.unlocked, map.id);
     player.session->Say(bits);
 }

@@ -4,7 +4,9 @@
 #include <bit>
 #include <numeric>
 
+#include "Game/Account/AccountWire.h"
 #include "Game/Char/CharWire.h"
+#include "Realm/Realm.h"
 #include "Text/ConstWorldMap.h"
 
 namespace {
@@ -60,9 +62,34 @@ void TellAll(Player& player) {
     Tell(player);
 }
 
-const CGameModule s_module({}, {.arrive = TellAll});
+// ---- Places ----
+
+const CNote s_visited(u"Visited");  // of a character: the maps; none: it has never played
+
+void Visit(Player& player) {
+    std::vector<u32> visited = s_visited.GetAll(player.sheet.notes);
+    const MapInfo& here = player.zone->map;
+    if (std::ranges::count(visited, here.id)) return;
+    if (!visited.empty() && here.isOutpost && !player.zone->hall)
+        player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_MAP, .unlock = here.id});
+    visited.clear();
+    for (const MapInfo& map : player.zone->realm.world.maps)
+        if (ExploreKnows(player, map.id)) visited.push_back(map.id);
+    s_visited.Set(player.sheet.notes, visited);
+}
+
+const CGameModule s_module({}, {.arrive = [](Player& player) {
+                               TellAll(player);
+                               Visit(player);
+                           }});
 
 }  // namespace
+
+bool ExploreKnows(const Player& player, u32 mapId) {
+    const std::vector<u32> visited = s_visited.GetAll(player.sheet.notes);
+    const bool hasBeenAround = visited.empty() && player.sheet.GetLevel() > 1;
+    return hasBeenAround || mapId == player.zone->map.id || std::ranges::count(visited, mapId);
+}
 
 void ExploreStep(Player& player) {
     if (Reveal(player, SIGHT)) Tell(player);

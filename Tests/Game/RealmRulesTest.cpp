@@ -3,6 +3,7 @@
 
 #include "Base/Math.h"
 #include "Base/Str.h"
+#include "Game/Account/AccountWire.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Chat/ChatConstWire.h"
@@ -16,6 +17,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Explore.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
@@ -825,6 +827,23 @@ TEST_F(RealmRules, TheMarkOfAQuestStandsWhereTheWayThereBegins) {
     EXPECT_EQ(TravelFindWay(world, LANDING, HOLLOW), world.FindMap(LANDING)->exit);
     EXPECT_EQ(TravelFindWay(world, QUAY, RING_FIELD), getPlace(u"QuayGuide", QUAY));
     EXPECT_EQ(TravelFindWay(world, RING_FIELD, LANDING), getPlace(u"RingGuide", RING_FIELD)) << "and on by boat";
+}
+
+TEST_F(RealmRules, PlacesAreHiddenUntilSomebodyHasBeenThere) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    EXPECT_TRUE(ExploreKnows(*anna, RING_FIELD)) << "she has been around";
+    anna->sheet.notes[u"Visited"] = {LANDING};
+    EXPECT_FALSE(ExploreKnows(*anna, QUAY));
+    const AccountMsgUnlocked news{.kind = ACCOUNT_UNLOCK_MAP, .unlock = QUAY};
+    for (const bool isNew : {true, false}) {
+        for (const u32 map : {QUAY, LANDING}) {
+            TravelTo(*anna, *m_realm.world.FindMap(map), m_realm.world.FindMap(map)->start);
+            anna.FollowTravel();
+            EXPECT_EQ(anna.HasHeard(news), isNew && map == QUAY);
+        }
+    }
+    EXPECT_TRUE(ExploreKnows(*anna, QUAY));
+    EXPECT_FALSE(ExploreKnows(*anna, RING_FIELD));
 }
 
 TEST_F(RealmRules, ANewCharacterIsToldOnceHowToFight) {
