@@ -1,8 +1,8 @@
 #include "Realm/Game/Achievements.h"
-#include "Realm/Game/Explore.h"
 
 #include <algorithm>
 
+#include "Realm/Game/Explore.h"
 #include "Realm/Realm.h"
 
 namespace {

@@ -6,4 +6,4 @@
 enum EAchievement : u32 { ACHIEVED_HARD = 0, ACHIEVED_NORMAL = 2, ACHIEVED_CLEARED = 4 };  // first bit
 void AchievementAdd(Player& player, u32 mapId, EAchievement achievement, u32 medal = 1);
 bool AchievementHas(const Player& player, u32 mapId);  // any of them
-void AchievementsTell(Player& player);                 // which his world map shows, and all places on it
+void AchievementsTell(Player& player);                 // which his world map shows, and the places that he knows

@@ -10,6 +10,7 @@
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
 
@@ -113,8 +114,26 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
 
 // ---- While he watches ----
 
+// The fallen watch their party until they are on their feet again.
+const TState<u32> s_watched;
+
+void WatchFriend(Player& player, const Agent& agent) {
+    const Player* const friendly = agent.player ? agent.player : agent.leader;
+    if (player.agent && !player.agent->IsAlive() && friendly && friendly->party == player.party)
+        s_watched[player] = agent.id;
+}
+
+void Hold(CFacts& facts) {
+    const Agent* const own = facts.player.agent;
+    if (!own) return;
+    u32& watched = s_watched[facts.player];
+    if (own->IsAlive() || !facts.zone.agents.contains(watched)) watched = 0;
+    if (watched) facts.Say(CharMsgWatch{.agentId = watched}, CharMsgWatch{.agentId = own->id});
+}
+
 void Watch(Player& player, const Agent* agent) {
-    if (!player.isObserver || !agent || !agent->IsCharacter()) return;
+    if (!agent || !agent->IsCharacter()) return;
+    if (!player.isObserver) return WatchFriend(player, *agent);
     constexpr f64 STAY_SECONDS = 5;
     player.talk.partner = agent->id;
     s_views[player].stayUntil = player.zone->now + STAY_SECONDS;
@@ -123,12 +142,12 @@ void Watch(Player& player, const Agent* agent) {
 
 void OnWatchAgent(CGameSession& session, const CharAskWatchAgent& wish) {
     Player& player = session.GetPlayer();
-    if (player.isObserver) Watch(player, player.zone->Find(wish.agentId));
+    if (player.zone) Watch(player, player.zone->Find(wish.agentId));
 }
 
 void OnWatchPlayer(CGameSession& session, const CharAskWatchPlayer& wish) {
     Player& player = session.GetPlayer();
-    if (!player.isObserver) return;
+    if (!player.zone) return;
     for (const Player* const other : player.zone->GetPlayers())
         if (other->number == wish.player) Watch(player, other->agent);
 }
@@ -178,7 +197,7 @@ void Step(CRealm& realm, u32) {
 
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
                             MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>(), MsgReceive<OnCameraFlag>()},
-                           {.step = Step});
+                           {.step = Step, .hold = Hold});
 
 }  // namespace
 

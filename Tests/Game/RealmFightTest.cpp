@@ -1,3 +1,4 @@
+#include "Game/Char/CharConditionWire.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
@@ -250,6 +251,35 @@ TEST_F(RealmFight, ATauntTurnsThoseWhoStandBesideHimForAWhile) {
         anna.Pass(0.05f);
     }
     EXPECT_EQ(near.foe, 0u) << "it looks round anew";
+}
+
+TEST_F(RealmFight, WhatSomebodyIsUnderIsSeenAsLongAsItLasts) {
+    CTestPlayer anna = Meet(u"Tove", {SKILL_FROSTBITE});
+    const Agent& tove = anna.Find(u"Tove");
+    Use(anna, 0, tove, 1.2f);
+    EXPECT_TRUE(anna.HasHeard(CharMsgStatus{.agentId = tove.id, .status = CHAR_CONDITION_WEAKENED}));
+    anna.Forget();
+    anna.Pass(7);
+    EXPECT_TRUE(anna.HasHeard(CharMsgStatus{.agentId = tove.id, .status = 0}));
+}
+
+TEST_F(RealmFight, TheFallenWatchTheirPartyUntilTheyRise) {
+    CTestPlayer anna(m_realm, ANNA, DRILL_YARD);
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    const u32 own = anna->agent->id, hero = anna->companions[0].agentId;
+    const auto watches = [&](u32 agentId) {
+        anna.Forget();
+        anna.Ask(CharAskWatchAgent{.agentId = agentId});
+        anna.Pass(0.05f);
+        return anna.HasHeard(CharMsgWatch{.agentId = agentId});
+    };
+    EXPECT_FALSE(watches(hero));
+    FightHurt(*anna->agent, *anna->agent, 10'000, 0);
+    EXPECT_FALSE(watches(anna.Find(u"Tove").id)) << "who is none of them";
+    EXPECT_TRUE(watches(hero));
+    FightRaise(*anna->agent, 1);
+    anna.Pass(0.05f);
+    EXPECT_TRUE(anna.HasHeard(CharMsgWatch{.agentId = own}));
 }
 
 TEST_F(RealmFight, ADraughtMakesAHoundOfHimForAMinute) {
