@@ -34,6 +34,12 @@ std::pair<u32, Coord2f> FindHome(const World& world, const Person* person) {
 
 const TState<std::map<u32, u32>> s_nextFoes;  // of players: by quest, to whom its mark has moved on
 
+bool IsMain(const World& world, const Quest& quest) {  // it leads to the end of a campaign
+    return quest.credits || std::ranges::any_of(world.quests, [&](const Quest& next) {
+               return next.after == quest.number && IsMain(world, next);
+           });
+}
+
 void TellQuest(Player& player, const Quest& quest) {
     const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
     auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
@@ -44,10 +50,11 @@ void TellQuest(Player& player, const Quest& quest) {
     if (marker == Coord2f{}) marker = {INFINITY, INFINITY};
     const CText place(ConstMissionGetData(quest.mapId).name);
 
-    CharMsgQuest entry{.quest = quest.number,
-                       .flags = isDone ? u32{QUEST_DECORATED} : 0,
-                       .marker = {marker.x, marker.y},
-                       .mapId = mapId};
+    CharMsgQuest entry{
+        .quest = quest.number,
+        .flags = (isDone ? QUEST_DECORATED : 0u) | (IsMain(GetWorld(player), quest) ? QUEST_GROUP_2 : 0u),
+        .marker = {marker.x, marker.y},
+        .mapId = mapId};
     place.CopyTo(entry.category);
     CText(quest.texts + QUEST_TEXT_NAME).CopyTo(entry.name);
     player.session->Say(entry);
