@@ -7,7 +7,6 @@
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Base/Time.h"
-#include "Game/Char/CharConditionWire.h"
 #include "Game/Item/ItemRarityWire.h"
 #include "Platform/PlatFile.h"
 #include "Text/ConstEffectWire.h"
@@ -234,16 +233,6 @@ void ReadSkill(World& world, const CSection& section) {
                                                   u"Frost", u"Light", u"Fire", u"Snare"})];
     kind.becomes = section.Somebody(u"Becomes");
     kind.aura = section.Choice(u"Aura", {u"", u"Ward", u"Burning", u"Curse"});
-    constexpr u32 WEAKENED = CHAR_CONDITION_WEAKENED, CURSED = CHAR_CONDITION_CURSED;
-    constexpr u32 LEFT[] = {0,
-                            CHAR_CONDITION_WARDED,
-                            WEAKENED,
-                            CURSED,
-                            WEAKENED | CHAR_CONDITION_BLEEDING,
-                            WEAKENED | CHAR_CONDITION_POISONED,
-                            CURSED | CHAR_CONDITION_DRAINED};
-    kind.conditions =
-        LEFT[section.Choice(u"Leaves", {u"", u"Ward", u"Weakness", u"Curse", u"Bleeding", u"Poison", u"Drain"})];
 }
 
 void ReadOutfit(World& world, const CSection& section) {

@@ -120,7 +120,6 @@ struct SkillKind {
     std::optional<Amount> deeds[DEEDS];
     u32 only = 0, twice = 0;   // ECondition
     u32 effect = 0, aura = 0;  // EConstEffect, EConstAura; 0: none
-    u32 conditions = 0;        // bits of ECharCondition
     const Person* becomes = nullptr;
 };
 

@@ -10,6 +10,7 @@
 #include "Interface/Talking.h"
 #include "Interface/Tour.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Capture.h"
 #include "Realm/Game/Items.h"
 #include "Settings/Pref.h"
 #include "Text/ConstSkill.h"
@@ -346,7 +347,7 @@ TEST_F(VendorDeathTest, TheTrainerTeachesASkill) {
     static u32 s_skill, s_gold;
     Play({TalkTo(u"Trainer"), UntilPages(1), Do([] {
               s_gold = ItemCliGetGold();
-              while (!BuildCanLearn(GetRealmPlayer(), s_skill))
+              while (!BuildCanLearn(GetRealmPlayer(), s_skill) || CaptureHas(GetRealm().world, s_skill))
                   ++s_skill;
               FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
           }),
