@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
 #include "Interface/Talking.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Quests.h"
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
@@ -133,6 +134,21 @@ TEST_F(QuestDeathTest, AQuestIsFollowedAndAbandoned) {
               ASSERT_TRUE(GetLog(QUEST_LOG_CONFIRM));
               ClientReceive(CharMsgQuestGone{.quest = 3});
               EXPECT_FALSE(GetLog(QUEST_LOG_CONFIRM));
+          })});
+}
+
+TEST_F(QuestDeathTest, OnlyAClickChoosesTheQuestThatIsFollowed) {
+    static const auto getShown = [] { return UiGet<QuestTag>(GetDetail(), QUEST_PAGE_MSG_GET_TAG).challengeCode; };
+    Play({Do([] {
+              for (const u32 number : {2, 3})
+                  QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(number));
+          }),
+          ToggleLog(), Until("the active one is read", [] { return getShown() == 3; }), Do([] {
+              ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(u"Tusk"), 1}, 0));
+          }),
+          Until("the other one has got on, and is read", [] { return getShown() == 2; }), Do([] {}, 15), Do([] {
+              EXPECT_FALSE(TakeSent<CharAskQuestActive>());
+              EXPECT_EQ(GetRealmPlayer().sheet.activeQuest, 3u);
           })});
 }
 

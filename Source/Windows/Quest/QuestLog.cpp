@@ -44,6 +44,11 @@ void Follow(const QuestTag& tag) {
         CharCliQuestSetActive(tag.challengeCode);
 }
 
+bool IsEmpty() {
+    u32 index = 0;
+    return CharCliQuestEnum(&index) == QUEST_NONE && !QuestHasObjectives();
+}
+
 class CNoQuestPage : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_WHO_HAS_WORK = 62290;
@@ -72,11 +77,16 @@ class CQuestLog : public CUiCtl {
         if (is(QUEST_LOG_LIST, QUEST_LIST_NOTIFY_SELECT)) {
             const QuestTag& tag = *notify.param.As<const QuestTag>();
             Show(tag);
-            Follow(tag);
+            if (!m_isTelling) Follow(tag);
         }
     }
 
-    void TellList(u32 msgId, const QuestTag& tag) const { Send(QUEST_LOG_LIST, msgId, &tag); }
+    // What the list selects then isn't the player's choice.
+    void TellList(u32 msgId, const QuestTag& tag) {
+        m_isTelling = true;
+        Send(QUEST_LOG_LIST, msgId, &tag);
+        m_isTelling = false;
+    }
     QuestTag GetSelection() const { return UiGet<QuestTag>(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
 
     void CreateCaption(i32 childCode, u32 stringId, bool isAtBottom) const {
@@ -106,33 +116,34 @@ class CQuestLog : public CUiCtl {
 
     static QuestTag GetTag(u32 quest) { return {QUEST_TYPE_CHALLENGE, quest}; }
 
-    void OnUpdated(const UiMsgQuest& changed) const {
+    void OnUpdated(const UiMsgQuest& changed) {
         TellList(QUEST_LIST_MSG_ADD, GetTag(changed.quest));
         Select(GetTag(changed.quest));
     }
-    void OnActive(const UiMsgQuest& active) const { Select(GetTag(active.quest)); }
-    void OnRemoved(const u32& quest) const {
+    void OnActive(const UiMsgQuest& active) { Select(GetTag(active.quest)); }
+    void OnRemoved(const u32& quest) {
         TellList(QUEST_LIST_MSG_REMOVE, GetTag(quest));
+        Show(GetSelection());
         if (m_asked == GetTag(quest)) UiDestroyChild(m_frameId, QUEST_LOG_CONFIRM);
     }
-    void OnObjective() const {
+    void OnObjective() {
         TellList(QUEST_LIST_MSG_ADD, QUEST_TAG_MISSION);
         if (GetSelection().questType == QUEST_TYPE_NONE) Select(QUEST_TAG_MISSION);
     }
 
     // ---- The selection ----
 
-    void Select(const QuestTag& tag) const {
+    void Select(const QuestTag& tag) {
         TellList(QUEST_LIST_MSG_SELECT, tag);
         Show(tag);
     }
 
     void Show(const QuestTag& tag) const {
-        constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc,
-                                          UiCtlProc<CNoQuestPage>};  // by EQuestType
+        const FrameMsgProc nothing = IsEmpty() ? UiCtlProc<CNoQuestPage> : FrameDefProc;
+        const FrameMsgProc pages[] = {QuestPageProc, QuestMissionPageProc, nothing};  // by EQuestType
         const FrameId detailId = Child(QUEST_LOG_DETAIL);
         if (!tag.IsQuest() || UiGet<QuestTag>(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
-            CtlViewSetPage(detailId, 0, PAGES[tag.questType], &tag);
+            CtlViewSetPage(detailId, 0, pages[tag.questType], &tag);
         UpdateAbandonButton();
     }
 
@@ -198,6 +209,7 @@ class CQuestLog : public CUiCtl {
         room.Gap(GAP);
     }
 
+    bool m_isTelling = false;
     QuestTag m_asked;  // what the question is about, whatever is selected meanwhile
 
 public:
