@@ -399,6 +399,7 @@ void DialogReopenRemembered(FrameId view) {
         if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref))
             ShowWithBags(view, dialog, true, {}, false);
     }
+    if (const FrameId id = DialogGetFrame(view, DLG_OBSERVE_SELECT)) FrameSendMsg(id, OB_SELECT_MSG_REOPENED);
 }
 
 FrameMsgProc DialogGetProc(u32 dialog) {

@@ -25,7 +25,8 @@ constexpr u32 TEXT_CLOSE = 40, TEXT_OBSERVE_GAME = 827;
 
 // ---- Goes on to another game after a while ----
 
-constexpr u32 AUTO_MSG_RESTART = FRAME_MSG_EX;     // counts down anew, if the player wants it
+constexpr u32 AUTO_MSG_RESTART = FRAME_MSG_EX;  // counts down anew, if the player wants it
+constexpr u32 AUTO_MSG_STOP = AUTO_MSG_RESTART + 1;
 constexpr u32 AUTO_NOTIFY_NEXT = FRAME_NOTIFY_EX;  // the time is up
 
 class CObAutoPanel : public CUiCtl {
@@ -61,6 +62,7 @@ class CObAutoPanel : public CUiCtl {
         room.Top(CHILD_TIME);
     }
 
+    void Stop() const { CtlBtnSetChecked(Child(CHILD_CHECK), false); }
     void Restart() {
         if (CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
     }
@@ -87,7 +89,8 @@ class CObAutoPanel : public CUiCtl {
     f32 m_secondsLeft = 0;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<AUTO_MSG_RESTART, &CObAutoPanel::Restart>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<AUTO_MSG_RESTART, &CObAutoPanel::Restart>(),
+                                             UiOn<AUTO_MSG_STOP, &CObAutoPanel::Stop>()};
 };
 
 // ---- The window ----
@@ -180,11 +183,14 @@ class CObGameSelect : public CUiCtl {
         Send(CHILD_AUTO, AUTO_MSG_RESTART);
     }
 
+    void OnReopened() const { Send(CHILD_AUTO, AUTO_MSG_STOP); }
+
     u32 m_gameKey = 0;  // that is chosen, 0 none
     bool m_isAsking = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_OBSERVE_ANSWERED, &CObGameSelect::OnAnswered>(),
+    static constexpr UiHandler HANDLERS[] = {UiOn<OB_SELECT_MSG_REOPENED, &CObGameSelect::OnReopened>(),
+                                             UiOn<UI_MSG_OBSERVE_ANSWERED, &CObGameSelect::OnAnswered>(),
                                              UiOn<UI_MSG_OBSERVE_TABLE_CHANGED, &CObGameSelect::Rebuild>()};
 };
 
