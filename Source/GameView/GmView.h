@@ -160,4 +160,5 @@ static_assert(i32{CONTROL_DIALOG} + i32{DLGS} <= CONTROL_DISTRICT, "no room: giv
 FrameId DialogGetFrame(FrameId view, u32 dialog);  // 0 while it is closed
 // An open one comes to the front, or is made anew when there is a create parameter. 0: it is closed now.
 FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam = {});
-FrameId DialogShowBeside(FrameId view, u32 dialog);  // by itself: a gamepad's stick goes on walking
+// The same for one that opens by itself: a gamepad's stick goes on walking.
+FrameId DialogShowBeside(FrameId view, u32 dialog, FrameParam createParam = {});

@@ -88,11 +88,13 @@ void OnTradeStart(const GmViewMsg& msg) {
     if (!CharCliPlayerGetAgent(start.partnerNumber)) return;
     GmViewRememberPlayer(start.partnerNumber, FRIEND_CATEGORY_TRADE);
     constexpr u32 FILE_SOUND_PROMPT = 134899;
-    if (start.prompt)
+    if (start.prompt) {
         UiPlaySound(FILE_SOUND_PROMPT);
-    else
+        DialogShowBeside(msg.view, DLG_TRADE, msg.param);
+    } else {
         GmViewBeginTrade(msg.view);
-    DialogShow(msg.view, DLG_TRADE, true, msg.param);
+        DialogShow(msg.view, DLG_TRADE, true, msg.param);
+    }
     FrameSetForm(msg.view, start.prompt ? u"GmView-Trade-Prompt" : u"GmView-Trade");
 }
 

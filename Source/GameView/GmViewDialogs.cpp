@@ -376,8 +376,8 @@ FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam) 
     return ShowWithBags(view, dialog, show, createParam, true);
 }
 
-FrameId DialogShowBeside(FrameId view, u32 dialog) {
-    return Show(view, dialog, true, {}, false, false);
+FrameId DialogShowBeside(FrameId view, u32 dialog, FrameParam createParam) {
+    return Show(view, dialog, true, createParam, static_cast<bool>(createParam), false);
 }
 
 FrameId DialogToggle(FrameId view, u32 dialog, FrameParam createParam) {

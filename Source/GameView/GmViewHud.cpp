@@ -403,7 +403,7 @@ void GmViewCreateHud(FrameId view) {
         if (panel.proc && !(panel.when & ~circumstances)) CreatePanel(view, panel);
     GmViewCreateStartIcons(view);
     if (GmViewIsOutpost() && ItemCliIsAvailable() && ItemCliGetBagId(BAG_SLOT_AUXILIARY))
-        DialogShow(view, DLG_INV_AUXILIARY, true);
+        DialogShowBeside(view, DLG_INV_AUXILIARY);
 }
 
 void GmViewSetGamepadActive(FrameId view, bool isActive) {

@@ -73,6 +73,18 @@ void RememberMember(u32 player) {
     if (agentId && agentId != CharCliAgentGetControlled()) GmViewRememberPlayer(player, FRIEND_CATEGORY_PARTY);
 }
 
+u32 GetHeroAgent(const GmHeroCommander* commander) {
+    const CharHeroData* const hero = commander ? CharCliHeroFind(commander->heroId) : nullptr;
+    return hero ? hero->agentId : 0;
+}
+
+void ShowCommander(FrameId view, const GmHeroCommander& commander, bool isAsked) {
+    const u32 agentId = GetHeroAgent(&commander), dialog = DLG_AGENT_COMMANDER + commander.slotIndex;
+    if (!agentId) return;
+    if (const FrameId id = isAsked ? DialogShow(view, dialog, true) : DialogShowBeside(view, dialog))
+        FrameSendMsg(id, HERO_COMMANDER_MSG_SET_AGENT, agentId);
+}
+
 void OnPartyChanged(const GmViewMsg& msg) {
     for (u32 i = 0; const PartyPlayer* const member = PartyCliGetPlayer(msg.As<u32>(), i); ++i)
         RememberMember(member->playerNumber);
@@ -81,7 +93,7 @@ void OnPartyChanged(const GmViewMsg& msg) {
     for (u32 index = 0;
          const GmHeroCommander* const commander = GmHeroCommanderEnum(&index);)  // left open by the player
         if (PrefGetWindowVisible(DialogGetWindowPref(DLG_AGENT_COMMANDER + commander->slotIndex)))
-            FrameBroadcastMsg(UI_MSG_HERO_COMMANDER_OPEN, commander->heroId);
+            ShowCommander(msg.view, *commander, false);
 }
 
 void OnPlayerAdded(const GmViewMsg& msg) {
@@ -120,11 +132,6 @@ void OnEnterAnswer(const GmViewMsg& msg) {
 
 // ---- Heroes ----
 
-u32 GetHeroAgent(const GmHeroCommander* commander) {
-    const CharHeroData* const hero = commander ? CharCliHeroFind(commander->heroId) : nullptr;
-    return hero ? hero->agentId : 0;
-}
-
 FrameId GetCommanderFrame(FrameId view, u32 heroId) {
     const GmHeroCommander* const commander = GmHeroCommanderFind(heroId);
     return commander ? DialogGetFrame(view, DLG_AGENT_COMMANDER + commander->slotIndex) : 0;
@@ -135,11 +142,8 @@ void OnCommanderClose(const GmViewMsg& msg) {
 }
 
 void OnCommanderOpen(const GmViewMsg& msg) {
-    const GmHeroCommander* const commander = GmHeroCommanderFind(msg.param.Value());
-    const u32 agentId = GetHeroAgent(commander);
-    if (!agentId) return;
-    if (const FrameId id = DialogShow(msg.view, DLG_AGENT_COMMANDER + commander->slotIndex, true))
-        FrameSendMsg(id, HERO_COMMANDER_MSG_SET_AGENT, agentId);
+    if (const GmHeroCommander* const commander = GmHeroCommanderFind(msg.param.Value()))
+        ShowCommander(msg.view, *commander, true);
 }
 
 void OnCommanderToggle(const GmViewMsg& msg) {

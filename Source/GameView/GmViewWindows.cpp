@@ -237,7 +237,7 @@ void Toggle(const GmViewMsg& msg) {
 
 // It comes when somebody falls, and covers nobody's talk.
 void OnSkillCapture(const GmViewMsg& msg) {
-    DialogShow(msg.view, DLG_SKILL_CAPTURE, true, msg.param);
+    DialogShowBeside(msg.view, DLG_SKILL_CAPTURE, msg.param);
     if (const FrameId talk = DialogGetFrame(msg.view, DLG_NPC_INTERACT)) FrameActivate(talk);
 }
 

@@ -6,6 +6,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/RealmPlay.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Text/ConstFile.h"
@@ -160,6 +161,19 @@ TEST_F(GamepadDeathTest, WalksBesideTheWindowThatWasLeftOpen) {
               EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_INVENTORY));
           }),
           Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); })});
+}
+
+TEST_F(GamepadDeathTest, WalksOnWhileWindowsOpenByThemselves) {
+    static CTestPlayer* s_other;
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 0); }), Do(PlugIn),
+          Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); }), Do([] {
+              ClientReceive(CharMsgSkillCapture{
+                  .bossCount = 1, .bosses = {CharCliAgentGetControlled()}, .skillCount = 1, .skills = {5}});
+              EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_SKILL_CAPTURE));
+              s_other->Ask(CharAskTrade{.agentId = GetRealmPlayer().agent->id});
+          }),
+          Until("she is asked", [] { return DialogGetFrame(GetGameView(), DLG_TRADE) != 0; }), Do([] {}, 10),
+          Do([] { EXPECT_FALSE(IsStanding()); })});
 }
 
 TEST_F(GamepadDeathTest, LeavesTheFreePointerBehindOnAnotherMap) {
