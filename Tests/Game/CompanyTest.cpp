@@ -677,7 +677,7 @@ private:
         for (const auto& [id, agent] : client.GetPlayer()->zone->agents) {
             SCOPED_TRACE("agent " + std::to_string(id));
             ASSERT_TRUE(AgentIsValid(id));
-            if (!agent.IsCharacter() || agent.walk.kind) continue;
+            if (!agent.IsCharacter() || agent.walk.kind || agent.course) continue;  // he is on his way
             EXPECT_LT(GetDistance(AgentGetPointXY(id), agent.point), PACE);
             const Coord2f direction = AgentGetDirection(id);
             EXPECT_GT(direction.x * std::cos(agent.angle) + direction.y * std::sin(agent.angle), 1 - SLIGHT_TURN);
