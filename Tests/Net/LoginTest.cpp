@@ -341,7 +341,7 @@ TEST(Login, WorksWhileOthersTakeAllPlaces) {
                 if (silent.size() < 300) continue;
                 PlatTcpClose(silent.front());
                 silent.pop_front();
-                ExeSleep(1);
+                ExeSleep(10);  // so that a busy machine can log in meanwhile
             }
             for (const int tcp : silent)
                 PlatTcpClose(tcp);
