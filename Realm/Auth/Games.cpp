@@ -49,7 +49,7 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
             // Without a world, as tests have it, everybody gets in and sees nothing.
             if (!map && !realm.world.maps.empty()) return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
             if (const Player* const player = players.Find(account);
-                player && player->isObserver && player->home == request.mapId)
+                player && player->isObserver && player->character == name && player->home == request.mapId)
                 return Grant(session, players.AdmitHome(*player), request.transaction);
             if (map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_GUILD_HALL)
                 return Grant(session, AdmitToHall(realm, account, name, {}), request.transaction);

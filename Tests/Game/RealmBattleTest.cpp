@@ -518,6 +518,27 @@ TEST_F(RealmBattle, WhoWatchesFromAHallComesBackToItAndThenToHisTown) {
     EXPECT_EQ(tormod->zone->map.id, LANDING);
 }
 
+TEST_F(RealmBattle, WhoHasWatchedWithOneCharacterCanPlayAnother) {
+    constexpr u32 HOLLOW = 1;
+    constexpr char16_t OTHER[] = u"Tormod Shortoar";
+    CTestPlayer tormod(m_realm, TORMOD, RING_FIELD), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    tormod.Ask(MissionCmdObserveJoin{.gameKey = cleo->number});
+    tormod.FollowTravel();
+    ASSERT_TRUE(tormod->isObserver);
+    tormod.CutOff();
+    Account& account = *tormod.GetAccount();
+    account.characters.push_back({OTHER, account.characters[0].summary});
+    CTestLogin login(m_realm, account);
+    AuthCharacterPlay play{};
+    StrCopy(play.name, OTHER, arrsize(play.name));
+    login.Ask(play);
+    AuthGameRequest request{};
+    request.kind = NET_GAME_BY_MAP;
+    request.mapId = RING_FIELD;
+    login.Ask(request);
+    EXPECT_TRUE(m_realm.players.Find(account)->character == OTHER);
+}
+
 TEST_F(RealmBattle, WhoWatchesIsLedFromTheIdleToWhoeverFights) {
     constexpr f32 STAY = 5.5f;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
