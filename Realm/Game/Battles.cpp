@@ -219,7 +219,7 @@ struct Battle {
     f64 nextAt = 0;  // when the next round begins, or all go home; 0: as soon as somebody comes
     f64 sliceAt = 0;
     f64 rivalsRunAt = 0;
-    bool hasOpponents = false;
+    bool hadOpponents = false;
     bool isOver = false;
     u32 winner = SIDES;  // then; SIDES: nobody
     std::set<const Account*> rewarded = {};
@@ -292,6 +292,10 @@ bool HasOpponents(const CZone& zone) {  // or they are on their way
     const std::vector<std::shared_ptr<Party>> teams = FindTeams(zone);
     const auto isOpponent = [&](const auto& other) { return BattleMeets(*teams.front(), *other->party); };
     return !teams.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
+}
+
+bool HasRivals(const CZone& zone) {  // and not just nobody left to fight
+    return !s_battles[zone].hadOpponents && !HasOpponents(zone);
 }
 
 void ListRivals(CFacts& facts) {
@@ -451,9 +455,10 @@ void EndRound(CZone& zone, const CSection& rules) {
 // Whoever is left alone by the other party has won.
 bool IsDeserted(CZone& zone, const CSection& rules) {
     Battle& battle = s_battles[zone];
-    const bool had = std::exchange(battle.hasOpponents, HasOpponents(zone));
+    const bool hasOpponents = HasOpponents(zone);
+    battle.hadOpponents |= hasOpponents;
     const std::vector<std::shared_ptr<Party>> teams = FindTeams(zone);
-    if (!had || battle.hasOpponents || battle.isOver || teams.empty()) return false;
+    if (!battle.hadOpponents || hasOpponents || battle.isOver || teams.empty()) return false;
     const u32 winner = ScoreGetSide(teams.front()->team);
     if (battle.scores.roundEnd) CountRound(zone, winner);
     EndBattle(zone, rules, winner, TEXT_OTHERS_LEFT);
@@ -529,7 +534,7 @@ void Hold(CFacts& facts) {
     if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) ListBattles(facts);
     if (!FindRules(facts.zone)) return;
     const Battle& battle = s_battles[facts.zone];
-    if (!HasOpponents(facts.zone)) ListRivals(facts);
+    if (HasRivals(facts.zone)) ListRivals(facts);
     for (u32 i = 0; i < battle.flags.size(); ++i)
         ListFlag(facts, i);
     if (battle.scores.round) ScoresList(facts, battle.scores);
@@ -546,7 +551,7 @@ const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>
 }  // namespace
 
 u32 BattleGetRivals(const CZone& zone) {
-    return FindRules(zone) && !HasOpponents(zone) ? TEXT_RIVALS : 0;
+    return FindRules(zone) && HasRivals(zone) ? TEXT_RIVALS : 0;
 }
 
 bool BattleHasFlag(const CZone& zone, u32 marker) {

@@ -271,6 +271,7 @@ TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
         CText(TEXT_BATTLE_WON + ScoreGetSide(other->agent->team)).CopyTo(victory.codedTitle);
         CText(TEXT_OTHERS_LEFT).CopyTo(victory.codedSubtitle);
         EXPECT_TRUE(other.HasHeard(victory)) << firstOneLeaves;
+        EXPECT_FALSE(BattleGetRivals(*other->zone)) << "nobody has come in their place";
         other.Pass(INTRODUCTION + 1);
         EXPECT_TRUE(other->isLeaving) << "there is nobody left to fight";
     }
