@@ -294,24 +294,6 @@ bool HasOpponents(const CZone& zone) {  // or they are on their way
     return !teams.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
 }
 
-bool HasRivals(const CZone& zone) {  // and not just nobody left to fight
-    return !s_battles[zone].hadOpponents && !HasOpponents(zone);
-}
-
-void ListRivals(CFacts& facts) {
-    MissionMsgParty record{.party = PARTY_OF_RIVALS,
-                           .teamToken = TEAM_FOES,
-                           .codedName = {},
-                           .colorId = ScoreGetColor(SIDE_RED),
-                           .rank = 0,
-                           .rating = 0,
-                           .region = TERRITORIES,
-                           .tabard = {},
-                           .flags = 0};
-    CText(TEXT_RIVALS).CopyTo(record.codedName);
-    facts.SayPassing(record, record);
-}
-
 void CallRivals(CZone& zone, const CSection& rules) {
     const auto count = [&](u32 team) {
         return std::ranges::count_if(
@@ -534,7 +516,6 @@ void Hold(CFacts& facts) {
     if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) ListBattles(facts);
     if (!FindRules(facts.zone)) return;
     const Battle& battle = s_battles[facts.zone];
-    if (HasRivals(facts.zone)) ListRivals(facts);
     for (u32 i = 0; i < battle.flags.size(); ++i)
         ListFlag(facts, i);
     if (battle.scores.round) ScoresList(facts, battle.scores);
@@ -551,7 +532,7 @@ const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>
 }  // namespace
 
 u32 BattleGetRivals(const CZone& zone) {
-    return FindRules(zone) && HasRivals(zone) ? TEXT_RIVALS : 0;
+    return FindRules(zone) && !s_battles[zone].hadOpponents && !HasOpponents(zone) ? TEXT_RIVALS : 0;
 }
 
 bool BattleHasFlag(const CZone& zone, u32 marker) {

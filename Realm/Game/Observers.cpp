@@ -224,7 +224,7 @@ void ObserverEnter(Player& player) {
 
 void ObserverShowTeams(const Player& player) {
     const CZone& zone = *player.zone;
-    const auto show = [&](const Player& leader, u32 party, u32 team) {
+    const auto show = [&](u32 party, u32 team, const CText& name, const Guild* guild) {
         MissionMsgParty record{.party = party,
                                .teamToken = team,
                                .codedName = {},
@@ -234,8 +234,8 @@ void ObserverShowTeams(const Player& player) {
                                .region = TERRITORIES,
                                .tabard = {},
                                .flags = 0};
-        GetName(leader).CopyTo(record.codedName);
-        if (const Guild* const guild = zone.realm.accounts.guilds.Find(*leader.account)) {
+        name.CopyTo(record.codedName);
+        if (guild) {
             std::ranges::copy(guild->tabard, record.tabard);
             record.rank = zone.realm.accounts.guilds.GetRank(*guild);
             record.rating = guild->rating;
@@ -243,11 +243,16 @@ void ObserverShowTeams(const Player& player) {
         }
         player.session->Say(record);
     };
+    const auto showParty = [&](const Player& leader, u32 party, u32 team) {
+        show(party, team, GetName(leader), zone.realm.accounts.guilds.Find(*leader.account));
+    };
     for (const auto& party : zone.parties)
-        show(GetLeader(zone.realm, *party), party->number, party->team);
+        showParty(GetLeader(zone.realm, *party), party->number, party->team);
     if (zone.parties.empty()) return;
     if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
-        show(*rival, PARTY_OF_RIVALS, rival->party->team);
+        showParty(*rival, PARTY_OF_RIVALS, rival->party->team);
+    else if (const u32 rivals = BattleGetRivals(zone))
+        show(PARTY_OF_RIVALS, TEAM_FOES, rivals, nullptr);
 }
 
 void ObserverLeave(Player& player) {

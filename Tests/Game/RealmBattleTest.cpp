@@ -72,6 +72,31 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_EQ(anna->zone->map.id, RING_FIELD) << "whence she came";
 }
 
+TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpen) {  // which introduce them
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    const TArray<u8> heard = anna.TakeHeard();
+    const auto find = [&](const auto& record) {
+        TArray<u8> bytes;
+        MsgEncode(&bytes, record.FIELDS, &record, sizeof record);
+        return std::ranges::search(heard, bytes);
+    };
+    MissionMsgParty rivals{.party = PARTY_OF_RIVALS,
+                           .teamToken = TEAM_FOES,
+                           .codedName = {},
+                           .colorId = ScoreGetColor(SIDE_RED),
+                           .rank = 0,
+                           .rating = 0,
+                           .region = TERRITORIES,
+                           .tabard = {},
+                           .flags = 0};
+    CText(BattleGetRivals(*anna->zone)).CopyTo(rivals.codedName);
+    const auto known = find(rivals), opening = find(CharMsgControl{.agentId = anna->agent->id});
+    EXPECT_TRUE(!known.empty() && !opening.empty() && known.begin() < opening.begin());
+}
+
 TEST_F(RealmBattle, NobodyFightsAnyMoreWhenItIsDecided) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     Queue(anna);
