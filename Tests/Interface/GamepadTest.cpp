@@ -7,10 +7,12 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/RealmPlay.h"
+#include "Game/Party/PartyEnter.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Text/ConstFile.h"
 #include "Windows/Core/GmCam.h"
+#include "Windows/Party/GmSelectMission.h"
 
 // A gamepad that SDL makes up: its input takes the whole way of a real one's.
 
@@ -198,4 +200,22 @@ TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
     const auto getDistance = [] { return MathLength(GmCamGetLookVector(false)); };
     Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_RIGHTSHOULDER), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
           Until("the camera is a step nearer", [=] { return std::fabs(getDistance() - 306) < 5; })});
+}
+
+TEST_F(GamepadDeathTest, ReachesTheMissions) {
+    const auto isAt = [](u32 mapId) {
+        const FrameId dialog = DialogGetFrame(GetGameView(), DLG_SELECT_MISSION);
+        return FrameGetMouseFocus() ==
+               CtlFrameListGetItemFrameId(FrameGetChild(dialog, SELECT_MISSION_CHILD_LIST), mapId);
+    };
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] {
+              PartyMissionList list;
+              list.mapIds.Add(1);
+              list.foes.Add({70, 60502, 60503});
+              DialogShow(GetGameView(), DLG_SELECT_MISSION, true, &list);
+          }),
+          Until("the pointer is in the window", [] { return FrameGetMouseFocus(); }),
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Until("at the last mission", [=] { return isAt(1); }),
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Until("at any mission", [=] { return isAt(0); })},
+         {.dims = {1024, 768}});
 }

@@ -3,6 +3,13 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiArt.h"
 
+u32 UiCtlRowProc(const FrameHdr* hdr, const void* msg, void* out) {
+    // Where it stands beside a list, to show what is selected there, there is nothing to choose.
+    if (hdr->msgId == FRAME_MSG_CREATE && FrameHasClass(FrameGetParent(hdr->frameId), CtlFrameListProc))
+        FrameSetGamepadFlags(hdr->frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+    return FrameDefProc(hdr, msg, out);
+}
+
 bool CUiRow::OnMessage(u32 msgId, FrameParam, void*) {
     if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
     SetSelected(msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);

@@ -99,7 +99,6 @@ private:
 
         const CtlImageListImage icon{sm_buttonImageList, kind.icon};
         FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon);
-        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc,
                         TextEncodeIdArgs(titleId + 1, {getName(ticket),
                                                        {TEXT_NUM1, isTournament ? battle.numbers[0] : battle.number},

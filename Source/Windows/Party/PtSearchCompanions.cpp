@@ -21,7 +21,6 @@ class CCompanionEntry : public CPtListItem {
         constexpr u32 TEXT_IN_PARTY = 57760, STYLES = CTLTEXT_STYLE_SINGLE_LINE | FRAME_STYLE_PARENT_LAYOUT;
         FrameCreate(m_frameId, STYLES, CHILD_NAME, CtlTextProc, createParam);
         FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_MARKER, CtlTextProc, TextEncodeId(TEXT_IN_PARTY));
-        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         OnSelect();
     }
     void Arrange(CUiRoom& room) override {

@@ -69,7 +69,6 @@ private:
         } else {
             const CtlImageListImage icon{sm_buttonImageList, 0};
             FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon);
-            FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
             FrameSetTip(m_frameId, ENTRY_STYLE_DETAIL, PtSearchPartyProc, m_searchId);
         }
         Refresh();

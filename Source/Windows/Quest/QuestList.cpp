@@ -80,7 +80,6 @@ class CQuestEntry : public CUiRow {
         m_nameId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextMlProc, {}, u"TxtName");
         FrameSetMouseFlags(m_nameId, 0, FRAME_ALL_FLAGS);
         FrameSetForm(m_frameId, u"GmQuestLog-Entry");
-        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         ShowName();
     }
 

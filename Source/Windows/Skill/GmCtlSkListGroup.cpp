@@ -127,7 +127,6 @@ private:
                                 GetEntryCode(entry.skillId, CountCopies(entry.skillId)), GmCtlSkListEntryProc, &entry);
         FrameSendMsg(itemId, GM_SK_ENTRY_MSG_SET_AGENT, m_agentId);
         FrameSendMsg(itemId, GM_SK_ENTRY_MSG_SET_VIEW_MODE, m_viewMode);
-        FrameSetGamepadFlags(itemId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         ++m_entryCount;
         UpdateHeader();
     }

@@ -25,7 +25,6 @@ class CAtnTournamentItem : public CPtListItem {
         FrameSetTextStyle(
             FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_JOINED, CtlTextProc, TextEncodeId(TEXT_JOINED)),
             TEXT_STYLE_BODY_DEEMPHASIS);
-        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         OnSelect();
     }
     void OnSelect() override {
