@@ -15,6 +15,7 @@ namespace {
 constexpr u32 MOUSE_REST_MS = 2000;  // the gamepad takes over when the mouse rested that long
 constexpr u32 DOUBLE_PRESS_MS = 400;
 constexpr u32 HOLD_MS = 250;
+constexpr u32 REPEAT_FIRST_MS = 400, REPEAT_MS = 100;
 constexpr u32 ACCEPT_BUTTON = 1;
 constexpr f32 FOCUS_RADIUS = 20;
 constexpr f32 SCROLL_SPEED = 1.2f;  // units a millisecond
@@ -61,6 +62,14 @@ struct HoldRecord {  // a button whose key depends on how long it is held
 };
 TArray<HoldRecord> s_holds;
 
+struct RepeatRecord {  // a direction that the pointer has followed, for as long as it is held
+    u32 button = 0;    // 0 = none
+    u32 pad = 0;
+    u32 leftMs = 0;
+    bool isCounting = false;
+};
+RepeatRecord s_repeat;
+
 // ---- Frames ----
 TArray<Frame*> s_roots;
 TArray<FrameId> s_pendingRoots;  // to be entered
@@ -85,7 +94,9 @@ bool s_moved;  // the frames below must hear of it
 bool s_movedWhileHeld;
 u32 s_pointerButtons;
 Coord2f s_pointerStick, s_scrollStick;
-f32 s_speed;  // units a millisecond
+u32 s_pushedAxes;  // a bit for each
+u32 s_staleAxes;   // pushed for something else: they count again once they have been at rest
+f32 s_speed;       // units a millisecond
 f32 s_speedScale = 1, s_acceleration = 0;
 Coord2f s_deadZones{0.05f, 0.05f};
 u32 s_lastAccept;
@@ -298,6 +309,8 @@ void GamepadModeUpdate() {
     const bool on = FrameIsValid(s_pointerFrame.id) && s_used && s_active && (!s_roots.IsEmpty() || s_override);
     if (on == s_navigation) return;
     s_navigation = on;
+    s_staleAxes = s_pushedAxes;
+    s_repeat = {};
     FrameTipSetActive(nullptr);  // it belongs to the pointer that was there before
     if (on) {
         FrameShow(s_pointerFrame.id, true);
@@ -502,25 +515,29 @@ bool OfferAction(Frame* frame, const FrameMsgGamepad& msg, bool subtree) {
     return false;
 }
 
+bool IsDirection(u32 action) {  // in the order of EFlickDir
+    return action >= FRAME_GAMEPAD_ACTION_LEFT && action <= FRAME_GAMEPAD_ACTION_DOWN;
+}
+
 bool TakeAction(u32 pad, u32 action) {
     if (!action || Modifier() != FRAME_GAMEPAD_MODIFIER_NONE) return false;
     if (action == FRAME_GAMEPAD_ACTION_CANCEL && MouseCancelKey(KEY_ESCAPE)) return true;
     const FrameMsgGamepad msg{pad, action, 0};
     if (Frame* focus = KeyGetFocus(); focus && OfferAction(focus, msg, false)) return true;
     if (s_focus && OfferAction(s_focus, msg, true)) return true;
-    if (!s_navigation) return false;
-    switch (action) {
-        case FRAME_GAMEPAD_ACTION_LEFT:
-            return GamepadNavigate(FLICK_LEFT);
-        case FRAME_GAMEPAD_ACTION_RIGHT:
-            return GamepadNavigate(FLICK_RIGHT);
-        case FRAME_GAMEPAD_ACTION_UP:
-            return GamepadNavigate(FLICK_UP);
-        case FRAME_GAMEPAD_ACTION_DOWN:
-            return GamepadNavigate(FLICK_DOWN);
-        default:
-            return false;
+    if (!s_navigation || !IsDirection(action)) return false;
+    GamepadNavigate(action - FRAME_GAMEPAD_ACTION_LEFT);
+    return true;  // the pointer's alone, also where it leads nowhere
+}
+
+void UpdateRepeat(u32 elapsedMs) {
+    if (!s_repeat.button || !std::exchange(s_repeat.isCounting, true)) return;
+    if (s_repeat.leftMs > elapsedMs) {
+        s_repeat.leftMs -= elapsedMs;
+        return;
     }
+    s_repeat.leftMs = REPEAT_MS;
+    TakeAction(s_repeat.pad, ACTION_MAPPING[s_repeat.button]);
 }
 
 u32 ModifierOfKey(u32 key) {
@@ -595,7 +612,10 @@ void GamepadOnConnectEvent(const EventPad& event) {
 
 void GamepadOnDisconnectEvent(const EventPad& event) {
     if (!s_supported) return;
-    if (s_activePad == static_cast<i32>(event.pad)) FrameSetGamepadMode(false, -1);
+    if (s_activePad == static_cast<i32>(event.pad)) {
+        FrameSetGamepadMode(false, -1);
+        s_pushedAxes = s_staleAxes = 0;
+    }
     const FrameMsgGamepadPad msg{event.pad};
     FrameBroadcast(FRAME_MSG_GAMEPAD_DISCONNECTED, &msg);
 }
@@ -603,6 +623,14 @@ void GamepadOnDisconnectEvent(const EventPad& event) {
 void GamepadOnStickEvent(const EventPadAxis& event) {
     if (!s_supported || event.axis >= GAMEPAD_AXIS_COUNT) return;
     NoteInput(event.pad);
+    const u32 axisBit = 1u << event.axis;
+    if (event.x || event.y) {
+        s_pushedAxes |= axisBit;
+        if (s_staleAxes & axisBit) return;
+    } else {
+        s_pushedAxes &= ~axisBit;
+        s_staleAxes &= ~axisBit;
+    }
     if (s_navigation) {
         if (event.axis == 0) s_pointerStick = {event.x, event.y};
         if (event.axis == 1) s_scrollStick = {event.x, event.y};
@@ -621,6 +649,8 @@ void GamepadOnButtonDownEvent(const EventPadButton& event) {
     if (button == ACCEPT_BUTTON && PressPointer()) return;
     if (TakeAction(event.pad, ACTION_MAPPING[button])) {
         s_keyStates[button] = KEY_STATE_CONSUMED;
+        if (s_navigation && IsDirection(ACTION_MAPPING[button]))
+            s_repeat = {.button = button, .pad = event.pad, .leftMs = REPEAT_FIRST_MS};
         return;
     }
     const FrameMsgGamepadButton msg{event.pad, button};
@@ -643,6 +673,7 @@ void GamepadOnButtonUpEvent(const EventPadButton& event) {
         s_movedWhileHeld = false;
         return;
     }
+    if (s_repeat.button == button) s_repeat = {};
     const u32 key = s_keyStates[button];
     s_keyStates[button] = KEY_STATE_NONE;
     if (key == KEY_STATE_CONSUMED) return;
@@ -673,6 +704,7 @@ void GamepadUpdate(u32 nowMs, u32 elapsedMs) {
         s_holds.DeleteOrdered(index);
         PressKey(due.button, due.holdKey);
     }
+    UpdateRepeat(elapsedMs);
     GamepadModeUpdate();
     GamepadEnterRoot();
     GamepadUpdatePointer(elapsedMs);
@@ -791,9 +823,9 @@ void FrameGamepadEnable(FrameId frameId) {
 void GamepadRemoveRoot(FrameId frameId) {
     const Frame* frame = FrameFromId(frameId);
     if (!s_supported) return;
-    const auto root = std::find(s_roots.begin(), s_roots.end(), frame);
-    if (root == s_roots.end()) return;
-    s_roots.DeleteOrdered(static_cast<u32>(root - s_roots.begin()));
+    for (u32 index = s_roots.Count(); index--;) {
+        if (FrameRelationIsDescendant(frame, s_roots[index])) s_roots.DeleteOrdered(index);
+    }
     GamepadModeUpdate();
 }
 

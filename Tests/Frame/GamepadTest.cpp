@@ -127,6 +127,20 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Tick();
          },
          "b.hover+"},
+        {"on and on while the direction is held", ThreeButtons,
+         [](CFrameScene& s) {
+             Pad(s).Down(RIGHT);
+             s.Tick();
+             s.Tick(300);
+             s.Note("|");
+             s.Tick(100);
+             s.Tick();
+             Pad(s).Up(RIGHT);
+             GamepadMovePointer({125, 125});
+             s.Tick();
+             s.Tick(1000);
+         },
+         "a.hover- b.hover+ | b.hover- c.hover+ c.hover- a.hover+"},
         {"a click", ThreeButtons, [](CFrameScene& s) { Pad(s).Press(ACCEPT); }, "a.down0 a.up0"},
         {"a click that shows something else", ThreeButtons,
          [](CFrameScene& s) {
@@ -206,6 +220,38 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
     RunFrameCases(cases);
 }
 
+// What is pushed and held when the pointer comes or goes is meant for what was there before.
+TEST(FrameGamepad, TheSticksAndTheCrossAreThePointersWhileItIsThere) {
+    GamepadGuard guard;
+    CFrameScene scene;
+    ThreeButtons(scene);
+    const FrameId view = scene.Add("view", "", {0, 0, 1000, 1000}, 0, [&](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId == FRAME_MSG_GAMEPAD_STICK)
+            scene.Note(static_cast<const FrameMsgGamepadStick*>(msg)->x ? "push" : "rest");
+    });
+    FrameSetGamepadFlags(view, FRAME_GAMEPAD_STICK_ROOT, 0);
+    FrameSetLayer(view, -1);
+    FrameSetFocus(view);
+    FrameGamepadButtonKeys buttons[GAMEPAD_BUTTON_COUNT]{};
+    buttons[RIGHT].key = 'A';
+    const u32 actions[GAMEPAD_AXIS_COUNT] = {1};
+    FrameGamepadSetBindings(0, buttons, actions);
+    GamepadMovePointer({900, 900});
+    scene.Tick();
+    scene.Log();
+
+    Pad(scene).Press(RIGHT);
+    Pad(scene).Stick(1, 0);
+    EXPECT_EQ(scene.Log(), "");
+    GamepadRemoveRoot(scene.Id("root"));
+    Pad(scene).Stick(0.9f, 0);
+    EXPECT_EQ(scene.Log(), "");
+    Pad(scene).Stick(0, 0);
+    Pad(scene).Stick(1, 0);
+    Pad(scene).Press(RIGHT);
+    EXPECT_EQ(scene.Log(), "rest push view.key65 view.keyup65");
+}
+
 TEST(FrameGamepad, DoublePressesComeInPairs) {
     GamepadGuard guard;
     CFrameScene scene;
@@ -214,9 +260,9 @@ TEST(FrameGamepad, DoublePressesComeInPairs) {
     for (const char* name : {"a", "b"})
         scene.On(name, [&, name](const FrameHdr& hdr, const void* msg, void*) {
             if (hdr.msgId == FRAME_MSG_MOUSE_DOWN)
-                doubles += name + std::string(static_cast<const FrameMsgMouse*>(msg)->flags & EVENT_MOUSE_DOUBLE_CLICK
-                                                  ? "2 "
-                                                  : "1 ");
+                doubles +=
+                    name +
+                    std::string(static_cast<const FrameMsgMouse*>(msg)->flags & EVENT_MOUSE_DOUBLE_CLICK ? "2 " : "1 ");
         });
     scene.Tick(500);
     const auto press = [&](u32 button) {
