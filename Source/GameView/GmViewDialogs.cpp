@@ -438,8 +438,11 @@ bool DialogCloseAll(FrameId view, bool escape) {
     for (u32 dialog = 0; dialog < DLGS; ++dialog) {
         const FrameId id = DialogGetFrame(view, dialog);
         if (!id || dialog == DLG_TRADE || (escape && dialog == DLG_PARTY_MINIONS)) continue;
+        if (FrameGetPosition(id).anchors & FRAME_ANCHOR_MAXIMIZED) {  // pinned: it stays, and a gamepad leaves it
+            if (escape) GamepadRemoveRoot(id);
+            continue;
+        }
         if (escape) FrameGamepadBringToFront(id);
-        if (FrameGetPosition(id).anchors & FRAME_ANCHOR_MAXIMIZED) continue;  // pinned
         FrameClose(id);
         hasClosed = true;
     }

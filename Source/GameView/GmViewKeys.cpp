@@ -189,7 +189,11 @@ void CycleWeapons(FrameId view, bool isForward) {
 
 // ---- The gamepad's pointer ----
 
-void OnVirtualPointer(const KeyPress&) {
+// Brings it, or sends it away: then the windows that are open leave the stick to the character.
+void OnVirtualPointer(const KeyPress& key) {
+    const bool isThere = FrameIsShown(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER));
+    if (isThere) GamepadRemoveRoot(key.view);
+    if (g_gmView.Has(GM_VIEW_FLAG_FREE_POINTER) != isThere) return;
     g_gmView.flags ^= GM_VIEW_FLAG_FREE_POINTER;
     FrameGamepadToggleOverride();
 }

@@ -6,11 +6,12 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
-#include "Game/RealmPlay.h"
 #include "Game/Party/PartyEnter.h"
+#include "Game/RealmPlay.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Text/ConstFile.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Party/GmSelectMission.h"
 
@@ -200,6 +201,27 @@ TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
     const auto getDistance = [] { return MathLength(GmCamGetLookVector(false)); };
     Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_RIGHTSHOULDER), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
           Until("the camera is a step nearer", [=] { return std::fabs(getDistance() - 306) < 5; })});
+}
+
+TEST_F(GamepadDeathTest, LeavesAnOpenWindowWithItsButtons) {
+    const auto hasPointer = [] { return FrameIsShown(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER)); };
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] { DialogShow(GetGameView(), DLG_MAP_WINDOW, true); }),
+          Until("the pointer is in the map", hasPointer), Tap(SDL_CONTROLLER_BUTTON_BACK),
+          Push(SDL_CONTROLLER_AXIS_LEFTY, -1), Until("she walks", [] { return !IsStanding(); }),
+          Push(SDL_CONTROLLER_AXIS_LEFTY, 0), Tap(SDL_CONTROLLER_BUTTON_BACK), Until("the pointer is back", hasPointer),
+          Tap(SDL_CONTROLLER_BUTTON_BACK), Until("and gone again", [=] { return !hasPointer(); }),
+          Do([] { EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)); }),
+          // A pinned one stays open.
+          Do([] {
+              const FrameId id = DialogShow(GetGameView(), DLG_MAP_WINDOW, true);
+              FramePosition position = FrameGetPosition(id);
+              position.anchors |= FRAME_ANCHOR_MAXIMIZED;
+              FrameSetPosition(id, position);
+              UiCtlDlgSetCloseKeys(id, true, true);  // as the pin does
+          }),
+          Until("the pointer is in the map again", hasPointer), Tap(SDL_CONTROLLER_BUTTON_B),
+          Until("it leaves the map", [=] { return !hasPointer(); }),
+          Do([] { EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)); })});
 }
 
 TEST_F(GamepadDeathTest, ReachesTheMissions) {
