@@ -49,11 +49,12 @@ TEST_F(MissionVoteDeathTest, AMissionAndItsFoesAreChosenOrLeftToChance) {
           Do([] {
               const FrameId foesId = FrameGetChild(In(DLG_SELECT_MISSION, SELECT_MISSION_CHILD_FOES), 0);
               CtlDropListSelect(foesId, 2);
-              EventMouse press = MakeMouseEvent(
-                  GetMiddle(CtlFrameListGetItemFrameId(In(DLG_SELECT_MISSION, SELECT_MISSION_CHILD_LIST), 1)), 0, true);
-              PointAt(GetMiddle(CtlFrameListGetItemFrameId(In(DLG_SELECT_MISSION, SELECT_MISSION_CHILD_LIST), 1)));
-              press.flags = 1;  // a double click
-              MouseOnDownEvent(press);
+              const FrameId missionId =
+                  CtlFrameListGetItemFrameId(In(DLG_SELECT_MISSION, SELECT_MISSION_CHILD_LIST), 1);
+              ClickOn(missionId);
+              EventMouse again = MakeMouseEvent(GetMiddle(missionId), 0, true);
+              again.flags = EVENT_MOUSE_DOUBLE_CLICK;
+              MouseOnDownEvent(again);  // the window closes
               ASSERT_EQ(s_chosen.size(), 2u);
               EXPECT_EQ(s_chosen[0].first, 1u);
               EXPECT_LT(s_chosen[0].second - FIRST_VALUE, FOES);
