@@ -278,17 +278,15 @@ u32 ChooseByType(u32 type, u32 forSkills, u32 forEquipment) {
     return type == ACCOUNT_TEMPLATE_TYPE_SKILL ? forSkills : forEquipment;
 }
 
-void OpenUnlessOpen(const GmViewMsg& msg, u32 dialog) {
-    if (!DialogGetFrame(msg.view, dialog)) DialogShow(msg.view, dialog, true, msg.param);
-}
-
 void OnTemplateLoad(const GmViewMsg& msg) {
-    if (!GmViewIsGameMap())
-        OpenUnlessOpen(msg, ChooseByType(msg.As<u32>(), DLG_TEMPLATES_LOAD_SKILL, DLG_TEMPLATES_LOAD_EQUIP));
+    if (GmViewIsGameMap()) return;
+    DialogShow(msg.view, ChooseByType(msg.As<u32>(), DLG_TEMPLATES_LOAD_SKILL, DLG_TEMPLATES_LOAD_EQUIP), true,
+               msg.param);
 }
 
 void OnTemplateSave(const GmViewMsg& msg) {
-    OpenUnlessOpen(msg, ChooseByType(msg.As<u32>(), DLG_TEMPLATES_SAVE_SKILL, DLG_TEMPLATES_SAVE_EQUIP));
+    DialogShow(msg.view, ChooseByType(msg.As<u32>(), DLG_TEMPLATES_SAVE_SKILL, DLG_TEMPLATES_SAVE_EQUIP), true,
+               msg.param);
 }
 
 void OnTemplateCode(const GmViewMsg& msg) {

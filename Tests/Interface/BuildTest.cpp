@@ -515,7 +515,7 @@ TEST_F(BuildDeathTest, AStrangersCodeIsShownPassedOnAndSaved) {
          DLG_TEMPLATES_CODE_EQUIP,
          DLG_TEMPLATES_SAVE_EQUIP},
     };
-    std::vector<GameStep> steps;
+    std::vector<GameStep> steps{OpenSave()};  // of her own build: what is saved then is the stranger's
     for (const auto& each : cases) {
         const GameStep open = Do([=] {
             const std::u16string code = each.data.Encode();
