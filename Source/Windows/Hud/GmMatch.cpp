@@ -47,12 +47,12 @@ class CTeamCard : public CUiCtl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 x = SIZE.height + GAP, width = layout.size.width - x;
-        f32 y = layout.size.height;
-        for (const EChild child : {CHILD_NAME, CHILD_REGION, CHILD_RANK}) {
+        f32 y = 0;
+        for (const EChild child : {CHILD_NAME, CHILD_REGION, CHILD_RANK}) {  // upwards
             const FrameId id = Child(child);
             const f32 height = std::min(FrameMeasure(id, {width, 0}).height, 2 * FrameGetTextHeight(id));
-            FrameSetRect(id, {x, y - height}, {width, height});
-            y -= height + GAP;
+            FrameSetRect(id, {x, y}, {width, height});
+            y += height + GAP;
         }
     }
 
