@@ -4,6 +4,7 @@
 
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Realm.h"
+#include "Text/ConstMission.h"
 
 constexpr std::ptrdiff_t MAX_FRIENDS = 100, MAX_IGNORED = 20;
 
@@ -12,6 +13,7 @@ static AuthFriend Describe(CRealm& realm, const Friend& entry, u32 transaction) 
     message.transaction = transaction;
     message.category = entry.category;
     message.user = entry.user;
+    message.mapId = MISSIONS;
     StrCopy(message.friendName, entry.friendName.c_str(), AUTH_NAME);
     StrCopy(message.characterName, entry.characterName.c_str(), AUTH_NAME);
     const Account* const other = realm.accounts.Find(entry.user);

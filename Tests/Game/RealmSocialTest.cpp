@@ -5,6 +5,7 @@
 #include "Game/RealmPlay.h"
 #include "Game/Trade/TradeWire.h"
 #include "Realm/Game/Items.h"
+#include "Text/ConstMission.h"
 
 // Trades between players, and guilds, as the realm keeps them.
 
@@ -179,7 +180,8 @@ TEST(RealmFriends, DontFindWhoAppearsOffline) {
     StrCopy(shown.characterName, CORIN, AUTH_NAME);
     corins.Ask(AuthFriendStatus{.status = 1});
     EXPECT_TRUE(annas.HasHeard(shown));
-    shown.onlineStatus = shown.mapId = 0;
+    shown.onlineStatus = 0;
+    shown.mapId = MISSIONS;
     StrCopy(shown.characterName, u"Another", AUTH_NAME);
     corins.Ask(AuthFriendStatus{.status = 0});
     EXPECT_TRUE(annas.HasHeard(shown));

@@ -13,6 +13,7 @@
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Net/AuthWire.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstSkill.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
@@ -177,6 +178,18 @@ TEST_F(SocialDeathTest, FriendsAreAddedRenamedAndIgnored) {
               DialogShow(GetGameView(), DLG_FRIENDS, false);
           }),
           Open(DLG_FRIENDS), Do([] { EXPECT_FALSE(FrameIsShown(InGroup(ONLINE, GROUP_BOX))); })},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, FriendsAreShownWithTheTownInWhichTheyPlay) {
+    static CTestLogin* s_login;
+    Play({Arrive(CORIN), Open(DLG_FRIENDS), Do([] { Enter(InGroup(ONLINE, GROUP_BOX), CORIN); }),
+          Until("he is a friend", [] { return FriendFindByName(CORIN); }), Do([] {
+              s_login = new CTestLogin(GetRealm(), *s_other->GetAccount());
+              s_login->Ask(AuthFriendStatus{.status = FRIEND_STATUS_ONLINE});
+          }),
+          Until("he is online", [] { return FriendFindByName(CORIN)->status == FRIEND_STATUS_ONLINE; }),
+          Shot("FriendInTown")},
          LARGE);
 }
 

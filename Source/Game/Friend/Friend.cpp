@@ -11,6 +11,7 @@
 #include "Game/UiMsg.h"
 #include "Net/NetEvent.h"
 #include "Net/NetFriend.h"
+#include "Text/ConstMission.h"
 
 namespace {
 
@@ -149,7 +150,7 @@ void FriendAdd(const char16_t* characterName, const char16_t* friendName, u32 ca
     }
     ASSERT(category < FRIEND_CATEGORIES);
     if (FriendFindByName(friendName)) return;
-    FriendRecord record = {category, FRIEND_STATUSES, {}, {}, {}, 0, 0};
+    FriendRecord record = {category, FRIEND_STATUSES, {}, {}, {}, 0, MISSIONS};
     StrCopy(record.friendName, friendName, arrsize(record.friendName));
     StrCopy(record.characterName, characterName, arrsize(record.characterName));
     Add(record);
@@ -157,7 +158,7 @@ void FriendAdd(const char16_t* characterName, const char16_t* friendName, u32 ca
 
 void FriendSetCategory(u32 friendId, u32 category) {
     FriendRecord* const record = Get(friendId);
-    if (category == FRIEND_CATEGORY_IGNORED) record->mapId = 0;
+    if (category == FRIEND_CATEGORY_IGNORED) record->mapId = MISSIONS;
     if (IsKept(record->category)) {
         NetGameClientFriendUpdate(record->userGuid, category);
         return;

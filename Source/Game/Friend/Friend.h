@@ -25,7 +25,7 @@ struct FriendRecord {
     char16_t friendName[20];
     char16_t characterName[20];
     u32 friendId;
-    u32 mapId;  // 0 none
+    u32 mapId;  // MISSIONS: none
 };
 
 void FriendAttachUi();  // while the Game frame is there

@@ -100,7 +100,7 @@ class CEntry : public CUiCtl {
             hasOtherName
                 ? TextEncodeIdArgs(TEXT_PLAYS_AS, {{TEXT_STR1, record.friendName}, {TEXT_STR2, record.characterName}})
                 : TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, record.friendName}});
-        if (!isThere || !record.mapId || record.mapId >= MISSIONS) return name;
+        if (!isThere || record.mapId >= MISSIONS) return name;
         const u32 mapName = ConstMissionGetData(record.mapId).name;
         if (mapName == TEXT_NONE) return name;
         return TextConcatIdArgs(name, TEXT_WHERE, {{TEXT_STR1, u""}, {TEXT_CODED2, TextEncodeId(mapName)}});
