@@ -334,6 +334,10 @@ void CupRegister(Player& leader) {
     TellAll(leader.zone->realm);
 }
 
+bool CupIsFinal(const CRealm& realm) {
+    return s_runs[realm].period == CUP_LAST_ROUND;
+}
+
 std::shared_ptr<Match> CupGetMatch(const Player& leader) {
     Run& run = s_runs[leader.zone->realm];
     const Team* const team = FindTeam(run, *leader.account);

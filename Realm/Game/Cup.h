@@ -14,6 +14,7 @@ struct Cup {
     u32 version = 0;   // of its parties
 };
 const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn't open
+bool CupIsFinal(const CRealm& realm);                     // which its last two teams play now
 
 constexpr u32 CUP_INSTANCE = 1;    // they are too small for more
 constexpr u32 BATTLE_OF_CUP = 3;   // by which clients join it

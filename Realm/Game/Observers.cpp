@@ -9,6 +9,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Battles.h"
+#include "Realm/Game/Cup.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Scores.h"
@@ -56,13 +57,22 @@ CText GetName(const Player& leader) {
     return CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader.character.c_str()}}).Get()}});
 }
 
+// Under which heading it stands.
+enum EKind : u32 { KIND_EXPEDITION = 1, KIND_GUILDS = 2, KIND_TEAMS = 3, KIND_CUP = 8, KIND_CUP_FINAL = 9 };
+EKind GetKind(const MissionMsgObserveGame& game, const CZone& zone, const Match* match) {
+    if (game.teamCount < arrsize(game.teams)) return KIND_EXPEDITION;
+    if (!match) return KIND_TEAMS;
+    if (match->called) return CupIsFinal(zone.realm) ? KIND_CUP_FINAL : KIND_CUP;
+    return game.teams[0].hasTabard && game.teams[1].hasTabard && !match->isWithinGuild ? KIND_GUILDS : KIND_TEAMS;
+}
+
 MissionMsgObserveGame Describe(const Player& first) {
-    constexpr u32 KIND_EXPEDITION = 1, KIND_TEAMS = 3, SECONDS = 60;
+    constexpr u32 SECONDS = 60;
     const CZone& zone = *first.zone;
     MissionMsgObserveGame game{.gameKey = first.number,
                                .mapId = zone.map.id,
                                .minutes = std::max(static_cast<u32>(zone.now) / SECONDS, 1u),
-                               .kind = KIND_EXPEDITION,
+                               .kind = 0,
                                .event = 0,
                                .teamCount = 0,
                                .teams = {}};
@@ -83,7 +93,7 @@ MissionMsgObserveGame Describe(const Player& first) {
         game.teams[game.teamCount++].colorId = ScoreGetColor(SIDE_RED);
         CText(rivals).CopyTo(game.teams[1].codedName);
     }
-    if (game.teamCount == arrsize(game.teams)) game.kind = KIND_TEAMS;
+    game.kind = GetKind(game, zone, first.party->match.get());
     return game;
 }
 

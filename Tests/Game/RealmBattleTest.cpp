@@ -159,8 +159,14 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
 
     CTestPlayer corin(m_realm, u"Corin Reedcutter", QUAY);
     corin.Ask(MissionCmdObserveList{});
-    MissionMsgObserveGame game{
-        .gameKey = tormod->number, .mapId = THE_RING, .minutes = 1, .kind = 3, .event = 0, .teamCount = 2, .teams = {}};
+    constexpr u32 GUILD_BATTLES = 2;
+    MissionMsgObserveGame game{.gameKey = tormod->number,
+                               .mapId = THE_RING,
+                               .minutes = 1,
+                               .kind = GUILD_BATTLES,
+                               .event = 0,
+                               .teamCount = 2,
+                               .teams = {}};
     for (u32 i = 0; const Player* const leader : {&*tormod, &*anna}) {
         auto& team = game.teams[i++];
         team.colorId = ScoreGetColor(leader == &*anna ? SIDE_BLUE : SIDE_RED);

@@ -42,6 +42,22 @@ struct CupPlay {
         return HasRead(player, {TEXT_CUP_GOES_ON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2}, {TEXT_NUM2, 2}}});
     }
 
+    // Whether her game, which has just begun, is offered under that heading.
+    static bool IsWatchedAs(CTestPlayer& spectator, const Player& player, u32 kind) {
+        spectator.Ask(MissionCmdObserveList{});
+        MissionMsgObserveGame game{};
+        game.gameKey = player.number;
+        game.mapId = THE_RING;
+        game.minutes = 1;
+        game.kind = kind;
+        game.teamCount = 2;
+        TArray<u8> head;
+        MsgEncode(&head, MissionMsgObserveGame::FIELDS, &game, sizeof game);
+        constexpr u32 BYTES = 2 + 4 + 4 + 2 + 1;  // as far as the kind
+        const TArray<u8> heard = spectator.TakeHeard();
+        return !std::ranges::search(heard, std::span(head.Data(), BYTES)).empty();
+    }
+
     CRealm m_realm;
     u32 m_now = 0;
 };
@@ -51,7 +67,7 @@ class RealmCup : public testing::Test, protected CupPlay {};
 }  // namespace
 
 TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
-    constexpr u32 TEXT_CUP_WON = 62280;
+    constexpr u32 TEXT_CUP_WON = 62280, CUP_MATCH = 8, CUP_FINAL = 9;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     EXPECT_EQ(GetCup().period, CUP_REGISTRATION);
     Queue(anna, BATTLE_OF_CUP);
@@ -77,6 +93,7 @@ TEST_F(RealmCup, WhoWinsAllRoundsWinsIt) {
         EXPECT_TRUE(tormod.HasHeard(over)) << round;
         anna.Pass(WAIT + 1);
         anna.FollowTravel();
+        EXPECT_TRUE(IsWatchedAs(tormod, *anna, round == 1 ? CUP_MATCH : CUP_FINAL)) << round;
         HoldFlag(anna, 150);
         EXPECT_EQ(GetTeam(0).won, round);
         EXPECT_EQ(IsThrough(anna), round == 1);
