@@ -17,10 +17,15 @@ bool Counts(const CZone& zone) {
     return zone.mode && ConstMissionGetData(zone.map.id).flags & MISSION_COUNTS_OBJECTIVES;
 }
 
+bool IsFoe(const Spawn& spawn) {
+    return spawn.person->role == u"Foe" && !spawn.isAwaited;
+}
+
 CharMsgObjectiveValues Count(const CZone& zone) {
-    const auto isFoe = [](const Spawn& spawn) { return spawn.person->role == u"Foe" && !spawn.isAwaited; };
-    const auto isLeft = [](const auto& entry) { return entry.second.team == TEAM_FOES && entry.second.IsAlive(); };
-    const u32 all = static_cast<u32>(std::ranges::count_if(zone.map.spawns, isFoe));
+    const auto isLeft = [](const auto& entry) {
+        return entry.second.spawn && IsFoe(*entry.second.spawn) && entry.second.IsAlive();
+    };
+    const u32 all = static_cast<u32>(std::ranges::count_if(zone.map.spawns, IsFoe));
     const u32 left = static_cast<u32>(std::ranges::count_if(zone.agents, isLeft));
     return {.count = left, .value = all - std::min(all, left)};
 }
@@ -35,7 +40,7 @@ void Arrive(Player& player) {
 
 void Fall(Agent& fallen, Agent&) {
     const CZone& zone = *fallen.zone;
-    if (!Counts(zone) || fallen.team != TEAM_FOES) return;
+    if (!Counts(zone) || !fallen.spawn || !IsFoe(*fallen.spawn)) return;
     const CharMsgObjectiveValues foes = Count(zone);
     zone.Say(foes);
     if (foes.count) return;

@@ -50,7 +50,15 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     return personClass.classId;
 }
 
+bool IsWild(const Agent& agent) {
+    return agent.person && agent.person->role == u"Wild";
+}
+
 void Hold(CFacts& facts) {
+    for (const auto& [id, agent] : facts.zone.agents)
+        if (IsWild(agent) && agent.foe)
+            facts.SayOf(AgentMsgTeam{.agentId = id, .teamToken = agent.team},
+                        {.agentId = id, .teamToken = TEAM_TOKEN_NEUTRAL});
     for (const Player* const player : facts.zone.GetPlayers())
         facts.Say(LooksOfPlayer(*player), CharMsgPlayerGone{.player = player->number});
 }
@@ -110,7 +118,7 @@ void Show(CGameSession& session, const Agent& agent) {
                           .angle = agent.angle,
 
                           .speed = agent.speed,
-                          .teamToken = agent.team,
+                          .teamToken = IsWild(agent) ? TEAM_TOKEN_NEUTRAL : agent.team,
                           .speedFactor = 1};
     if (!agent.walk.corners.empty()) {
         create.kind = agent.walk.kind;

@@ -37,7 +37,8 @@ Agent& Appear(CZone& zone, const Spawn& spawn, u32 level = 0) {
     BuildFillVitals(agent);
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
-    agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
+    const std::u16string& role = spawn.person->role;
+    agent.team = role == u"Foe" || role == u"Wild" ? TEAM_FOES : TEAM_TOKEN_TALKER;
     if (agent.team == TEAM_FOES) agent.pace = agent.speed = spawn.person->speed;  // a straw man never takes a step
     if (zone.mode && agent.team == TEAM_FOES && !level) Strengthen(agent);
     return zone.Add(std::move(agent));

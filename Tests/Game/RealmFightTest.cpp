@@ -1,3 +1,4 @@
+#include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConditionWire.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
@@ -261,6 +262,19 @@ TEST_F(RealmFight, WhatSomebodyIsUnderIsSeenAsLongAsItLasts) {
     anna.Forget();
     anna.Pass(7);
     EXPECT_TRUE(anna.HasHeard(CharMsgStatus{.agentId = tove.id, .status = 0}));
+}
+
+TEST_F(RealmFight, AWildBeastIsNobodysEnemyUntilSomebodyHurtsIt) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    Agent& sow = anna.Find(u"Sow");
+    const AgentMsgTeam foe{.agentId = sow.id, .teamToken = TEAM_FOES};
+    WalkPlace(*anna->agent, sow.point + Coord2f{100, 0});
+    anna.Pass(2);
+    EXPECT_FALSE(sow.foe || anna.HasHeard(foe));
+    FightHurt(sow, *anna->agent, 1, 0);
+    EXPECT_TRUE(anna.HasHeard(foe));
+    FightCancel(sow);
+    EXPECT_TRUE(anna.HasHeard(AgentMsgTeam{.agentId = sow.id, .teamToken = TEAM_TOKEN_NEUTRAL}));
 }
 
 TEST_F(RealmFight, TheFallenWatchTheirPartyUntilTheyRise) {
