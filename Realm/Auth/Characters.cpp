@@ -3,6 +3,7 @@
 #include "Net/GmName.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Auth/Friends.h"
+#include "Realm/Game/Mercenaries.h"
 #include "Realm/Realm.h"
 
 static const CNote s_lastPlayed(u"LastPlayed");  // its place among the characters, from 1
@@ -38,15 +39,16 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
     session.Accept(request.transaction);
 }
 
-// Weapons that were fitted to the character serve it on, wherever in the account they are.
-static void RenameFitted(const World& world, Account& account, const std::u16string& oldName,
-                         const std::u16string& name) {
+// Weapons that were fitted to the character know it by its name, and so do the others whom it serves as a mercenary.
+static void RenameInSheets(const World& world, Account& account, const std::u16string& oldName,
+                           const std::u16string& name) {
     for (Character& character : account.characters) {
         if (character.sheet.empty()) continue;  // it has never played
         std::optional<Sheet> sheet = SheetLoad(world, account, character);
         if (!sheet) continue;  // what can't be read stays as it is
         for (const Place& place : sheet->inventory.GetPlaces())
             if (const ItemPtr& item = sheet->inventory.At(place); item && item->owner == oldName) item->owner = name;
+        MercenariesRename(*sheet, oldName, name);
         SheetKeep(*sheet, &account, &character);
     }
 }
@@ -62,7 +64,7 @@ static void Rename(CRealm& realm, Account& account, Character& character, const 
             if (entry.user == account.key) replace(entry.characterName);
     for (auto& [index, guild] : realm.accounts.guilds.all)
         if (Membership* const member = guild.Find(account)) replace(member->name);
-    RenameFitted(realm.world, account, character.name, name);
+    RenameInSheets(realm.world, account, character.name, name);
     character.name = name;
     FriendsTellStatus(realm, account);
 }

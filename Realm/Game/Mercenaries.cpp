@@ -52,12 +52,13 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
 // What he has given to those who serve no more, and what he has taught them.
 void TakeBack(Player& player) {
     std::vector<u32> known = s_known.GetAll(player.sheet.notes);
+    const bool isKept = !known.empty();  // older realms didn't
     known.resize(MERCENARIES);
     for (u32 place = 0; place < MERCENARIES; ++place) {
         const u32 hero = HERO_MERCENARY + place;
         const auto serving = std::ranges::find(s_mercenaries[player], hero, &Person::hero);
         const u32 who = serving == s_mercenaries[player].end() ? 0 : StrHash(serving->plainName.c_str());
-        if (std::exchange(known[place], who) == who) continue;
+        if (std::exchange(known[place], who) == who || !isKept) continue;
         for (ItemPtr& item : player.sheet.heroHands[hero])
             if (item && !(item->kind.flags & ITEM_FLAG_PVP)) ItemsGive(player, std::move(item));
         player.sheet.heroHands.erase(hero);
@@ -132,6 +133,12 @@ void MercenariesArrive(Player& player) {
     if (s_service.Get(player.sheet.notes))
         s_mercenaries[player].push_back(Describe(player, player.character, player.sheet));
     TakeBack(player);
+}
+
+void MercenariesRename(Sheet& sheet, const std::u16string& oldName, const std::u16string& name) {
+    std::vector<u32> known = s_known.GetAll(sheet.notes);
+    std::ranges::replace(known, StrHash(oldName.c_str()), StrHash(name.c_str()));
+    s_known.Set(sheet.notes, known);
 }
 
 const std::list<Person>& MercenariesOf(const Player& player) {

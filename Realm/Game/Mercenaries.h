@@ -8,3 +8,5 @@
 
 void MercenariesArrive(Player& player);                        // before anybody asks for them
 const std::list<Person>& MercenariesOf(const Player& player);  // his own character may be among them
+// For one of its account's characters, which may have met the other one.
+void MercenariesRename(Sheet& sheet, const std::u16string& oldName, const std::u16string& name);

@@ -128,6 +128,20 @@ TEST_F(RealmCompany, WhoTakesAnothersPlaceBringsHisOwnBuild) {
     change(ANNA, 0);
     change(u"Anna Of The Fens", PLAIN);
     EXPECT_EQ(getLevel(false), level);
+
+    ASSERT_EQ(getLevel(true), LEARNED);
+    Account& account = *m_realm.accounts.FindByCharacter(BJARNE);
+    account.holdings.features[FEATURE_RENAMES] = 1;
+    AuthCharacterPaidRename request{};
+    StrCopy(request.oldName, u"Anna Of The Fens", AUTH_NAME);
+    StrCopy(request.newName, u"Anna Oak", AUTH_NAME);
+    CTestLogin(m_realm, account).Ask(request);
+    ASSERT_TRUE(account.Find(u"Anna Oak"));
+    EXPECT_EQ(getLevel(false), LEARNED) << "she has only another name";
+    Sheet sheet = SheetLoad(m_realm.world, account, *account.Find(BJARNE)).value();
+    sheet.notes.erase(u"Mercenaries");
+    SheetKeep(sheet, &account, account.Find(BJARNE));
+    EXPECT_EQ(getLevel(false), LEARNED) << "older realms didn't keep whom he knows";
 }
 
 TEST_F(RealmCompany, TwoWhoHaveBroughtTheSameHenchmanGoOnWithOne) {
