@@ -10,7 +10,7 @@ namespace {
 constexpr u32 TEXT_COUNT = 4, TEXT_SIDES = 62240, TEXT_ROUND = 62242, TEXT_ROUNDS_WON = 62243;
 constexpr u32 MOST = 255;                    // in the history
 constexpr u32 BOX_CLOCK = 0, FIRST_BOX = 1;  // the clock stands between the teams
-constexpr u32 FLAG_LARGE = 1, FLAG_TIMER = 2, FLAG_FRAMED = 4, NO_ICON = 18;
+constexpr u32 FLAG_LARGE = 1, FLAG_TIMER = 2, FLAG_FRAMED = 4, ICON_BANNER = 0, NO_ICON = 18;
 constexpr u32 WHITE = 0xFFFFFFFF, COLORS[SIDES] = {0xFF8FB6E8, 0xFFF08A78};
 
 u32 GetStanding(const CZone& zone, u32 side) {  // how many of its people are on their feet
@@ -33,7 +33,7 @@ void ScoresList(CFacts& facts, const Scores& scores) {
                                .labelColor = COLORS[side],
                                .codedValue = {},
                                .valueColor = COLORS[side],
-                               .icon = NO_ICON,
+                               .icon = ICON_BANNER,
                                .teamColorId = ScoreGetColor(side),
                                .isTimerRunning = 0,
                                .timerMs = 0,
