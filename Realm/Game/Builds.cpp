@@ -322,6 +322,7 @@ void BuildGainExperience(Player& player, u32 experience) {
     s_favour.Set(player.sheet.notes, {GetFavourEarned(player) + favour});
     player.sheet.favour += favour;
     BuildTellStats(player);
+    player.session->Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_FLOAT_TEXT, .value = experience});
     const u32 level = player.sheet.GetLevel();
     if (std::exchange(agent.level, level) == level) return;
     player.zone->SayEvent(agent, {.event = CHAR_EVENT_LEVEL_GAINED, .value = level});

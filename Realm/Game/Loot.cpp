@@ -63,7 +63,12 @@ void PickUp(Agent& self, Agent& lying) {
     zone.Say(ItemMsgPickedUp{.agentId = lying.id, .characterAgent = self.id});
     ItemPtr taken = std::move(lying.item);
     zone.Remove(lying);
-    if (isGold) return ItemsAddGold(player, static_cast<i32>(taken->quantity));
+    if (isGold) {
+        constexpr u32 COLOR_GOLD = 2;
+        player.session->Say(CharMsgEvent{
+            .agentId = self.id, .event = CHAR_EVENT_COLOR_TEXT, .value = taken->quantity, .word = COLOR_GOLD});
+        return ItemsAddGold(player, static_cast<i32>(taken->quantity));
+    }
     ItemsGive(player, std::move(taken));
 }
 
