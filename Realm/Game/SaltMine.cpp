@@ -245,6 +245,16 @@ void ListWater(CFacts& facts, f64 endsAt) {
     facts.Say(water, MissionMsgProgressGone{.progressId = 1}, news);
 }
 
+// Clients end it when their player rises, who therefore hears it again.
+void ListAir(CFacts& facts) {
+    constexpr u32 NONE = 0, BAD_AIR = 2;
+    const u32 task = s_mines[facts.zone].task;
+    if (task < TASK_DIGGER || (facts.player.agent && !facts.player.agent->IsAlive())) return;
+    const CharMsgWindow air{
+        .window = CHAR_WINDOW_SCREEN_EFFECT, .words = {task == TASK_DIGGER ? BAD_AIR : NONE}, .strength = 0.7f};
+    facts.SayPassing(air, air);
+}
+
 void Hold(CFacts& facts) {
     constexpr u32 EARTHY = 0xFF4A3020;
     if (facts.zone.map.id != SALT_MINE) return;
@@ -253,6 +263,7 @@ void Hold(CFacts& facts) {
         ListTask(facts, task);
     if (mine.task < TASKS) ListPlace(facts, mine.task);
     if (mine.task == TASK_WATER && mine.endsAt) ListWater(facts, mine.endsAt);
+    ListAir(facts);
     for (const auto& [id, agent] : facts.zone.agents)
         if (agent.person && agent.person->key == DIGGER)
             facts.SayOf(CharMsgEvent{.agentId = id, .event = CHAR_EVENT_TINT, .value = EARTHY},

@@ -6,6 +6,7 @@
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/CharSummary.h"
@@ -120,6 +121,16 @@ TEST_F(RealmGameDeathTest, WhatFoundNoRoomIsHandedOverInTheNextOutpost) {
           Until("the window has nothing left", [=] { return !getWindow(); })});
 }
 
+static u32 s_screenEffect;
+static void WatchScreenEffect() {
+    const FrameId eyeId =
+        FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void* msg, void*) {
+            if (hdr->msgId == UI_MSG_SCREEN_EFFECT) s_screenEffect = static_cast<const UiMsgScreenEffect*>(msg)->preset;
+            return 0u;
+        });
+    FrameSubscribeMsg(eyeId, UI_MSG_SCREEN_EFFECT);
+}
+
 TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
     constexpr u32 QUAY = 2, SALT_MINE = 3, RING_FIELD = 5;
     constexpr u32 LAMP = 62192, WINCH = 62193, THROWER = 62194;
@@ -144,7 +155,8 @@ TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
         for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
             if (agent.item && agent.item->kind.key == u"OilCask") return CharCliActionPickUp(id, 0);
     };
-    std::vector<GameStep> steps = {Do(takeCask), Until("she carries the oil", CharCliHoldsBundle)};
+    std::vector<GameStep> steps = {Do(WatchScreenEffect), Do(takeCask),
+                                   Until("she carries the oil", CharCliHoldsBundle)};
     for (const u32 left : {2, 1, 0}) {
         steps.push_back(Do([=] {
             killFoes();
@@ -161,7 +173,9 @@ TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
                 killFoes();
                 use(THROWER);
             }),
-            Until("the wall is gone", isDone(3)), Do(killFoes), Until("the Digger is defeated", isDone(4)),
+            Until("the wall is gone", isDone(3)), Until("bad air comes out", [] { return s_screenEffect != 0; }),
+            Do(killFoes), Until("the Digger is defeated", isDone(4)),
+            Until("the air is good again", [] { return !s_screenEffect; }),
             Until("her medal shows on both maps",
                   [] { return CharCliGetMissionCompletionAlt(QUAY) && CharCliGetMissionCompletionAlt(SALT_MINE); }),
             Until("the party moves on",
