@@ -27,6 +27,7 @@ void CGlSoftwareContext::DropDevice() {
 // ---- Frames ----
 
 void CGlSoftwareContext::Paint() {
+    m_waitingCorners = 0;
     if (!std::exchange(m_isScenePending, false)) return;
     GLsync& fence = m_fences[m_fenceCount++ % std::size(m_fences)];
     glDeleteSync(fence);
@@ -63,18 +64,18 @@ void CGlSoftwareContext::BeginToDraw() {
 
 void CGlSoftwareContext::Clear(u32 flags, GrColor color) {
     BeginToDraw();
-    m_windowDraws = 0;
     CGlContext::Clear(flags, color);
 }
 
 // The driver works out the corners of all triangles first, and paints on other threads once it is told to. They needn't
-// wait for the whole frame, but each start costs them time. The ground near by comes first: it has few triangles and
-// takes long to paint. Textures are painted in one go, because whoever reads one waits as long as the driver remembers
-// a part of it.
+// wait for the whole frame, but each start costs as much as many small draws, so there is one for so many triangles. The
+// ground near by has about as many: it comes first and takes long to paint. Textures are painted in one go, because
+// whoever reads one waits as long as the driver remembers a part of it.
 void CGlSoftwareContext::Draw(const DdiGeometry& geometry, u32 drawFlags) {
-    constexpr u32 FIRST = 12, DRAWS = 100;
-    if (IsInWindow() && ++m_windowDraws % DRAWS == FIRST) Paint();
+    constexpr u32 CORNERS = 3 * 15'000;
+    if (m_waitingCorners >= CORNERS) Paint();
     BeginToDraw();
+    if (IsInWindow()) m_waitingCorners += (geometry.indices.serial ? geometry.indices : geometry.vertices).count;
     CGlContext::Draw(geometry, drawFlags);
 }
 

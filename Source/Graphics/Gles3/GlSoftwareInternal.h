@@ -35,7 +35,7 @@ private:
     GLsync m_fences[256] = {};  // the last ones, in a ring: the driver paints up to 64 scenes at once
     u32 m_fenceCount = 0;
     bool m_isScenePending = false;     // something has been drawn since the last one
-    u32 m_windowDraws = 0;             // since it was cleared
+    u32 m_waitingCorners = 0;          // of triangles in the window that nobody has been told to paint
     PlatPicture* m_picture = nullptr;  // that frames are shown with
     bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 };
