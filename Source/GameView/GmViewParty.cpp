@@ -111,8 +111,8 @@ void OnDataReady(const GmViewMsg& msg) {
 
 // ---- Battles and missions ----
 
-void ShowBattleGuide(FrameId view, bool show) {
-    if (PartyCliIsLeader()) DialogShow(view, DLG_PARTY_BATTLE, show);
+void ShowBattleGuide(FrameId view, bool show) {  // which closes also for whoever has just led the party
+    DialogShow(view, DLG_PARTY_BATTLE, show && PartyCliIsLeader());
 }
 
 void OnEnteringChanged(const GmViewMsg& msg) {

@@ -466,6 +466,17 @@ TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, TheBattleGuideClosesWhenTheOldLeaderIsBack) {
+    Play({Do([] {
+              OpenCup();
+              EXPECT_TRUE(Dialog(DLG_PARTY_BATTLE));
+              ClientReceive(
+                  PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 0, .isActive = 0, .mode = 0, .entering = 0});
+          }),
+          Do([] { EXPECT_FALSE(Dialog(DLG_PARTY_BATTLE)); })},
+         {.dims = {1024, 768}});
+}
+
 TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
     constexpr u32 REDIRECT = 2, JOIN = 0;
     Play({Do([] {
