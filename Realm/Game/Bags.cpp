@@ -2,10 +2,10 @@
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Books.h"
 #include "Realm/Game/Builds.h"
-#include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Members.h"
 
 // What players do with their own things: move, wear, split, destroy, dye and use them, and arm their heroes.
 
@@ -191,7 +191,7 @@ void OnVisibility(CGameSession& session, const CharAskVisibility& wish) {
 // ---- Heroes wear what they came in, and hold what they are given ----
 
 void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
-    const Agent* const hero = CompanionFindHero(player, wish.agentId);
+    const Agent* const hero = MemberFindHero(player, wish.agentId);
     const Item* const item = hero ? ItemsReachAny(player, wish.itemId) : nullptr;
     if (!item) return;
     const u32 hand = item->kind.slot;
@@ -206,7 +206,7 @@ void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
 }
 
 void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
-    const Agent* const hero = CompanionFindHero(player, wish.agentId);
+    const Agent* const hero = MemberFindHero(player, wish.agentId);
     if (!hero) return;
     const Item* const held = wish.slot <= ITEM_EQUIP_SECONDARY_HAND ? ItemGetWorn(*hero, wish.slot) : nullptr;
     if (!held) return Refuse(player, TEXT_NOT_YOURS);

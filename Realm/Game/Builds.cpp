@@ -8,7 +8,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
-#include "Realm/Game/Party.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
@@ -113,7 +113,7 @@ void Rearrange(Agent& agent, const u32 (&bar)[CHAR_SKILL_HOTKEYS]) {
 // or 0.
 template <class Change>
 void Edit(Player& player, u32 agentId, const Change& change, bool isForEverywhere = false) {
-    Agent* const agent = PartyFindOwn(player, agentId);
+    Agent* const agent = MemberFindOwn(player, agentId);
     if (!agent) return Refuse(player, TEXT_BAD_TARGET);
     Build& build = agent->player ? player.sheet.build : player.sheet.heroBuilds[agent->person->hero];
     Build changed = build;
@@ -135,7 +135,7 @@ void Step(Player& player, u32 agentId, u32 sequence, u32 attrib, i32 by) {
         return 0;
     };
     Edit(player, agentId, step, by > 0);  // who gains a level uses its points at once
-    const Agent* const agent = PartyFindOwn(player, agentId);
+    const Agent* const agent = MemberFindOwn(player, agentId);
     if (!agent || !HasAttrib(*agent->build, attrib)) return;
     CharMsgAttrib answer{.agentId = agentId, .sequence = sequence, .pointsFree = GetPointsFree(*agent)};
     WriteAttrib(*agent->build, attrib, answer.attrib);
@@ -159,7 +159,7 @@ void OnAttribs(Player& player, const CharAskAttribs& wish) {
         }
         return 0;
     });
-    if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) TellProfessions(*player.session, *agent);
+    if (const Agent* const agent = MemberFindOwn(player, wish.agentId)) TellProfessions(*player.session, *agent);
 }
 
 // Of agents, by the second profession: whoever only looks at another one finds his bar and his attributes again.
@@ -168,7 +168,7 @@ const TState<std::map<u32, Build>> s_buildsLeft;
 void OnProfession(Player& player, const CharAskProfession& wish) {
     Edit(player, wish.agentId, [&](Build& build) -> u32 {
         if (wish.profession == build.primary) return TEXT_NOT_NOW;
-        std::map<u32, Build>& left = s_buildsLeft[*PartyFindOwn(player, wish.agentId)];
+        std::map<u32, Build>& left = s_buildsLeft[*MemberFindOwn(player, wish.agentId)];
         left[build.secondary] = build;
         if (const auto found = left.find(wish.profession); found != left.end()) {
             build = found->second;
@@ -181,14 +181,14 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
             build.bar, [&](u32 skill) { return !BuildCanUse(build, skill); }, 0);
         return 0;
     });
-    if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
+    if (const Agent* const agent = MemberFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
     CompanionsTellRoster(player);
 }
 
 template <class Change>
 void EditBar(Player& player, u32 agentId, const Change& change, bool isForEverywhere = false) {
     Edit(player, agentId, change, isForEverywhere);
-    if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
+    if (const Agent* const agent = MemberFindOwn(player, agentId)) TellBar(*player.session, *agent);
 }
 
 // The realm gives nobody a second copy of a skill.
@@ -235,9 +235,16 @@ void OnSkillPlace(Player& player, const CharAskSkillPlace& wish) {
     EditBar(player, agentId, put, true);  // he is asked only where he may do it
 }
 
+void Fall(Agent& fallen, Agent&) {
+    constexpr u32 EXPERIENCE_PER_LEVEL = 25;
+    for (Player* const player : FightGetVictors(fallen))
+        BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * fallen.level);
+}
+
 const CGameModule s_module({GameReceive<OnSkillPlace>(), GameReceive<OnRaise>(), GameReceive<OnLower>(),
                             GameReceive<OnAttribs>(), GameReceive<OnProfession>(), GameReceive<OnSkillSet>(),
-                            GameReceive<OnSkillSwap>(), GameReceive<OnSkillLoad>()});
+                            GameReceive<OnSkillSwap>(), GameReceive<OnSkillLoad>()},
+                           {.fall = Fall});
 
 }  // namespace
 

@@ -4,10 +4,10 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemWire.h"
-#include "Realm/Game/Companions.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Walking.h"
 
 namespace {
@@ -56,7 +56,7 @@ void OnDrop(Player& player, const CharAskDropBundle&) {
 }
 
 void OnHeroDrop(Player& player, const CharAskHeroDropBundle& wish) {
-    if (Agent* const hero = CompanionFindHero(player, wish.agentId)) BundleDrop(*hero);
+    if (Agent* const hero = MemberFindHero(player, wish.agentId)) BundleDrop(*hero);
 }
 
 void Hold(CFacts& facts) {

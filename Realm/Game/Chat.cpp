@@ -9,7 +9,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Party.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
@@ -146,9 +146,9 @@ void OnCallout(Player& player, const CharAskCallout& wish) {
     const Agent* const named = player.zone->Find(wish.agentId);
     const Agent& agent = named ? *named : *player.agent;
     const auto call = [&](u32 text, f32 first = 0, f32 second = 0) {
-        PartyTell(player, CText(text, {{TEXT_CODED1, LooksGetName(agent).Get()},
-                                       {TEXT_NUM1, static_cast<u32>(first)},
-                                       {TEXT_NUM2, static_cast<u32>(second)}}));
+        MemberTell(player, CText(text, {{TEXT_CODED1, LooksGetName(agent).Get()},
+                                        {TEXT_NUM1, static_cast<u32>(first)},
+                                        {TEXT_NUM2, static_cast<u32>(second)}}));
     };
     const Vital &health = agent.vitals[VITAL_HEALTH], &energy = agent.vitals[VITAL_ENERGY];
     switch (wish.kind) {
@@ -172,8 +172,8 @@ void OnCallout(Player& player, const CharAskCallout& wish) {
 void CallSkill(Player& player, u32 text, u32 agentId, u32 skill) {
     const Agent* const agent = player.zone->Find(agentId);
     if (!agent || !ConstSkillGetData(skill).isPlayable) return Refuse(player, TEXT_BAD_TARGET);
-    PartyTell(player, CText(text, {{TEXT_CODED1, LooksGetName(*agent).Get()},
-                                   {TEXT_CODED2, CText(ConstSkillGetData(skill).name).Get()}}));
+    MemberTell(player, CText(text, {{TEXT_CODED1, LooksGetName(*agent).Get()},
+                                    {TEXT_CODED2, CText(ConstSkillGetData(skill).name).Get()}}));
 }
 
 void OnSkillCallout(Player& player, const CharAskSkillCallout& wish) {
@@ -197,8 +197,8 @@ void OnWeaponCallout(Player& player, const CharAskWeaponCallout& wish) {
         if (const std::optional<Place> place = player.sheet.inventory.Find(itemId))
             names[count++] = player.sheet.inventory.At(*place)->kind.name;
     if (!count) return Refuse(player, TEXT_NOT_YOURS);
-    PartyTell(player,
-              CText(TEXT_CALL_WEAPON + count - 1, {{TEXT_CODED1, names[0].Get()}, {TEXT_CODED2, names[1].Get()}}));
+    MemberTell(player,
+               CText(TEXT_CALL_WEAPON + count - 1, {{TEXT_CODED1, names[0].Get()}, {TEXT_CODED2, names[1].Get()}}));
 }
 
 void OnStroke(Player& player, const CharAskStroke& wish) {

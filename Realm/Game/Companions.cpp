@@ -11,6 +11,7 @@
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
@@ -178,7 +179,7 @@ void SetFlag(Player& player, u32 agentId, const f32 (&point)[2], std::optional<C
 }
 
 void OnHeroFlag(Player& player, const CharAskHeroFlag& wish) {
-    if (Agent* const hero = CompanionFindHero(player, wish.agentId)) SetFlag(player, hero->id, wish.point, &hero->flag);
+    if (Agent* const hero = MemberFindHero(player, wish.agentId)) SetFlag(player, hero->id, wish.point, &hero->flag);
 }
 
 void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
@@ -206,13 +207,6 @@ const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameR
                            {.hold = Hold});
 
 }  // namespace
-
-Agent* CompanionFindHero(Player& player, u32 agentId) {
-    Agent* const agent = PartyFindOwn(player, agentId);
-    if (agent && agent->leader) return agent;
-    Refuse(player, TEXT_BAD_TARGET);
-    return nullptr;
-}
 
 void CompanionHire(Player& player, const Person& person) {
     if (IsTaken(player, person)) return Refuse(player, TEXT_IN_PARTY);

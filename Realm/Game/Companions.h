@@ -3,7 +3,6 @@
 
 // The heroes and henchmen of a player. In an outpost a henchman stays where he stands, for other parties, too.
 
-Agent* CompanionFindHero(Player& player, u32 agentId);     // one of his; null, and a refusal: none
 void CompanionHire(Player& player, const Person& person);  // or refuses
 bool CompanionDismiss(Player& player, u32 agentId);        // false: none of his heroes and henchmen
 void CompanionsArrive(Player& player);                     // those of his sheet, as far as there is room

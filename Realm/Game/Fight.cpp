@@ -3,11 +3,10 @@
 #include <cmath>
 
 #include "Game/Char/CharAskWire.h"
-#include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Party.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Walking.h"
 #include "Text/ConstEffectWire.h"
@@ -36,7 +35,6 @@ f32 GetExposure(const Agent& agent) {
 }
 
 void Die(Agent& agent, Agent& slayer) {
-    constexpr u32 EXPERIENCE_PER_LEVEL = 25;
     FightCancel(agent);
     EffectEndAll(agent);
     SkillGainAdrenaline(agent, 0);
@@ -47,8 +45,6 @@ void Die(Agent& agent, Agent& slayer) {
         agent.vitals[vital].value = agent.vitals[vital].rate = 0;
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
     }
-    for (Player* const player : FightGetVictors(agent))
-        BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * agent.level);
     if (agent.player) TellPlayer(*agent.player, TEXT_FALLEN);
     GameCall(&GameHooks::fall, agent, slayer);
 }
@@ -110,7 +106,7 @@ void OnAttack(Player& player, const CharAskAttack& wish) {
     Agent& agent = *player.agent;
     const Agent* const target = player.zone->Find(wish.agentId);
     if (!target || !target->IsAlive() || !FightAreFoes(agent, *target)) return Refuse(player, TEXT_BAD_TARGET);
-    if (wish.callout) PartyCallTarget(player, *target);
+    if (wish.callout) MemberCallTarget(player, *target);
     if (agent.foe != target->id && FightBegin(agent)) agent.foe = target->id;
 }
 

@@ -5,7 +5,6 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
-#include "Realm/Game/Talk.h"
 #include "Realm/Game/Walking.h"
 
 static void OnUse(Player& player, const CharAskUse& wish) {

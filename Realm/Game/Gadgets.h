@@ -28,5 +28,8 @@ void GadgetOpen(Agent& gadget);                                                 
 void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play = 0);      // EGadgetPlay
 u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
 
+// Before an answer, also one to people.
+enum ETalkIcon : u32 { ICON_TALK = 11, ICON_DECLINE = 15, ICON_ACCEPT = 16, ICON_QUEST = 18, ICON_REWARD = 23 };
+
 // What he reads on it, with answers by their string ids. It stays until he chooses, or has seen enough.
 void GadgetSay(Player& player, const Agent& gadget, const CText& text, const std::vector<u32>& answers);

@@ -9,7 +9,7 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Party.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Game/Titles.h"
 #include "Realm/Realm.h"
@@ -144,7 +144,7 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
                          .secondary = sheet.build.secondary,
                          .isPvp = !sheet.chapter,
                          .guild = GuildGetIndex(player),
-                         .groupCount = PartyGetSize(*player.party),
+                         .groupCount = MembersCount(*player.party),
                          .titleTier = TitleGetShownTier(sheet)};
     StrCopy(record.name, player.character.c_str(), arrsize(record.name));
     return record;

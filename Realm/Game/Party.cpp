@@ -1,28 +1,16 @@
 #include "Realm/Game/Party.h"
 
 #include "Base/Str.h"
-#include "Game/Chat/ChatConstWire.h"
-#include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Accounts.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
 namespace {
-
-std::size_t GetSize(const Player& player) {
-    return 1 + static_cast<std::size_t>(std::ranges::count_if(
-                   player.companions, [](const Companion& companion) { return companion.person->IsMember(); }));
-}
-std::size_t GetSize(const Party& party) {
-    std::size_t size = 0;
-    for (const Player* const player : party.players)
-        size += GetSize(*player);
-    return size;
-}
 
 u32 GetSizeWithoutHenchmen(const Party& party) {
     std::size_t size = party.players.size();
@@ -39,12 +27,6 @@ std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
 
 u32 GetMaxSize(const Party& party) {
     return ConstMissionGetData(party.players.front()->mapId).maxParty;
-}
-
-template <class Record>
-void SayToParty(const Party& party, const Record& record) {
-    for (const Player* const player : party.players)
-        player->session->Say(record);
 }
 
 // ---- The board. A request there is an invitation by another name ----
@@ -78,8 +60,6 @@ void TellOthers(const Player& player, u32 text) {
     for (const Player* const member : player.party->players)
         if (member != &player) TellAbout(*member, player, text);
 }
-
-const TState<u32> s_called;  // of players: the agent that he calls his party to attack
 
 // Who belongs to it, and is still on his way or has lost his connection.
 std::vector<Player*> GetAbsent(const Party& party) {
@@ -151,7 +131,7 @@ void MakeRoom(const Party& guests, const Party& host) {
     for (const Party* const party : {&guests, &host})
         for (Player* const member : party->players)
             for (const Companion& companion : std::vector(member->companions))
-                if (!companion.person->hero && GetSize(guests) + GetSize(host) > GetMaxSize(host))
+                if (!companion.person->hero && MembersCount(guests) + MembersCount(host) > GetMaxSize(host))
                     CompanionDismiss(*member, companion.agentId);
 }
 
@@ -352,7 +332,7 @@ void ListMembers(CFacts& facts, const Party& party) {
     };
     facts.Say(PartyMsgExtraSize{.party = party.number, .count = 0}, PartyMsgGone{.party = party.number});
     for (const Player* const member : party.players) {
-        const u32 called = s_called[*member];
+        const u32 called = MemberGetCalled(*member);
         list(*member, facts.zone.IsAlive(called) ? called : 0,
              PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
         for (const Companion& companion : member->companions)
@@ -439,28 +419,6 @@ u32 PartyGetChosenMode(const Player& player) {
     return PartyIsLeader(player) ? player.party->mode : 0;
 }
 
-Agent* PartyFindOwn(Player& player, u32 agentId) {
-    Agent* const agent = player.zone->Find(agentId);
-    return agent && agent->GetMaster() == &player ? agent : nullptr;
-}
-
-void PartyCallTarget(Player& player, const Agent& target) {
-    s_called[player] = target.id;
-    PartyTell(player, CText(TEXT_CALL_ATTACK, {{TEXT_CODED1, LooksGetName(target).Get()}}));
-}
-
-void PartyTell(const Player& player, const CText& text) {
-    ChatMsgAgent line{
-        .commType = COMM_PARTY, .codedText = {}, .codedSender = {}, .agentId = player.agent->id, .noBubble = 1};
-    text.CopyTo(line.codedText);
-    LooksGetName(*player.agent).CopyTo(line.codedSender);
-    SayToParty(*player.party, line);
-}
-
-u32 PartyGetSize(const Party& party) {
-    return std::max(static_cast<u32>(GetSize(party)), 1u);
-}
-
 bool PartyHasRoom(const Party& party, std::size_t more) {
-    return party.players.empty() || GetSize(party) + more <= GetMaxSize(party);
+    return party.players.empty() || MembersCount(party) + more <= GetMaxSize(party);
 }

@@ -10,9 +10,5 @@ void PartyEnter(Player& player);  // he has just come to stand in his map
 void PartyExit(Player& player);   // and is about to go
 
 bool PartyIsLeader(const Player& player);
-u32 PartyGetChosenMode(const Player& player);      // which goes with him alone: others than the leader choose none
-Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of his heroes; else null
-void PartyCallTarget(Player& player, const Agent& target);
-void PartyTell(const Player& player, const CText& text);  // a line of his to his party
+u32 PartyGetChosenMode(const Player& player);  // which goes with him alone: others than the leader choose none
 bool PartyHasRoom(const Party& party, std::size_t more);
-u32 PartyGetSize(const Party& party);  // with heroes and henchmen; at least 1

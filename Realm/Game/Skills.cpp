@@ -8,7 +8,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Party.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
@@ -295,7 +295,7 @@ void Activate(Agent& user, u32 slot, Agent& target) {
 }
 
 void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
-    Agent* const user = PartyFindOwn(player, agentId);
+    Agent* const user = MemberFindOwn(player, agentId);
     if (!user) return Refuse(player, TEXT_NOT_NOW);
     if (user->usedSlot == slot) return SaySlot(*user, slot, CHAR_SLOT_REFUSED);  // it is about it already
     Agent* target = player.zone->Find(targetId);
@@ -310,13 +310,13 @@ void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
 
 void Call(Player& player, u32 slot, const Agent* target) {
     constexpr u32 TEXT_CALL_USE = 62125, TEXT_CALL_USE_ON = 62126;
-    if (target && FightAreFoes(*player.agent, *target)) return PartyCallTarget(player, *target);
+    if (target && FightAreFoes(*player.agent, *target)) return MemberCallTarget(player, *target);
     const SkillRow& skill = GetRow(*player.agent, slot);
     if (!skill.isPlayable) return;
     const CText name(skill.name);
     if (!target || !target->IsCharacter() || target == player.agent)
-        return PartyTell(player, {TEXT_CALL_USE, {{TEXT_CODED1, name.Get()}}});
-    PartyTell(player, {TEXT_CALL_USE_ON, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, LooksGetName(*target).Get()}}});
+        return MemberTell(player, {TEXT_CALL_USE, {{TEXT_CODED1, name.Get()}}});
+    MemberTell(player, {TEXT_CALL_USE_ON, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, LooksGetName(*target).Get()}}});
 }
 
 void OnUse(Player& player, const CharAskSkillUse& wish) {
@@ -330,14 +330,14 @@ void OnHeroUse(Player& player, const CharAskHeroSkill& wish) {
 }
 
 void OnHeroCancel(Player& player, const CharAskHeroSkillCancel& wish) {
-    Agent* const user = PartyFindOwn(player, wish.agentId);
+    Agent* const user = MemberFindOwn(player, wish.agentId);
     if (user && user->usedSlot == wish.hotKey) FightCancel(*user);
 }
 
 const CNote s_spared(u"SparedSkills");  // of a character
 
 void OnHeroToggle(Player& player, const CharAskHeroToggleSkill& wish) {
-    const Agent* const hero = PartyFindOwn(player, wish.agentId);
+    const Agent* const hero = MemberFindOwn(player, wish.agentId);
     if (!hero || hero->player) return Refuse(player, TEXT_NOT_NOW);
     const u32 skill = hero->build->bar[wish.hotKey];
     std::vector<u32> spared = s_spared.GetAll(player.sheet.notes);

@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm/Game/Zone.h"
+#include "Realm/Game/Gadgets.h"
 
 // Talking to people. A player has one partner at a time, until he walks away. A module gives them something to talk
 // about with an answer that the player finds below a greeting:
@@ -8,8 +8,6 @@
 //   const CTalkAnswer s_hire({.label = TEXT_CHOICE_HIRE, .choose = CompanionHire, .isOffered = IsHenchman});
 //
 // What is chosen may lead on: TalkSay a text, then TalkOffer further answers, which have no `isOffered` of their own.
-
-enum ETalkIcon : u32 { ICON_TALK = 11, ICON_DECLINE = 15, ICON_ACCEPT = 16, ICON_QUEST = 18, ICON_REWARD = 23 };
 
 struct TalkAnswer {
     u32 label;                                             // string id, by which it is known, too

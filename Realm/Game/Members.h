@@ -1,0 +1,11 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Who goes with a party: its players, each with his heroes and henchmen, and what they call out to each other.
+
+u32 MembersCount(const Party& party);                      // at least 1
+Agent* MemberFindOwn(Player& player, u32 agentId);         // his character or one of those with him; else null
+Agent* MemberFindHero(Player& player, u32 agentId);        // one of those; null, and a refusal: none
+void MemberTell(const Player& player, const CText& text);  // a line of his to his party
+void MemberCallTarget(Player& player, const Agent& target);
+u32 MemberGetCalled(const Player& player);  // the agent that he calls his party to attack; 0: none
