@@ -68,7 +68,7 @@ void CGlSoftwareContext::Clear(u32 flags, GrColor color) {
 }
 
 // The driver works out the corners of all triangles first, and paints on other threads once it is told to. They needn't
-// wait for the whole frame, but each start costs as much as many small draws, so there is one for so many triangles. The
+// wait for the whole frame, but each start costs as much as many small draws: there is one for so many triangles. The
 // ground near by has about as many: it comes first and takes long to paint. Textures are painted in one go, because
 // whoever reads one waits as long as the driver remembers a part of it.
 void CGlSoftwareContext::Draw(const DdiGeometry& geometry, u32 drawFlags) {
