@@ -1,5 +1,7 @@
 #include "Windows/WorldMap/GmMapWorld.h"
 
+#include <algorithm>
+
 #include "Event/OsInput.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlImg.h"
@@ -472,7 +474,8 @@ bool CMapWorld::IsOffered(u32 mission, bool hasPorts) const {
 void CMapWorld::RefreshPlaces() {
     constexpr Coord2f MARGIN{200, 100};
     if (!IsLaidOut()) return;
-    const bool hasPorts = !MapGetPortList(m_world).empty();
+    const auto liesElsewhere = [this](u32 port) { return ConstMissionGetData(port).world != m_world; };
+    const bool hasPorts = std::ranges::any_of(MapGetPortList(m_world), liesElsewhere);
     const MapArea near = GetVisible().Grown(MARGIN);
     for (const u32 mission : m_missions) {
         const i32 code = WORLD_MAP_CHILD_FIRST_PLACE + static_cast<i32>(mission);
