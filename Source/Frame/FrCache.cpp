@@ -15,10 +15,17 @@ bool s_stale = true;
 u32 s_change;
 i32 s_hideCount;  // below 0: frames with FRAME_STATE_CACHE are left out
 
+// What shuts everything else out is seen while the interface is hidden, too: keys answer its question.
+bool LiesInModal(const Frame* frame) {
+    while (frame && !(frame->m_styles & FRAME_STYLE_MODAL))
+        frame = frame->m_parent;
+    return frame;
+}
+
 // Children of one layer share a number; those of a higher layer lie above everything before them.
 u32 CollectTree(Frame* frame, u32 order) {
     if (frame->m_state & FRAME_STATE_INVISIBLE) return 0;
-    if (s_hideCount >= 0 || !(frame->m_state & FRAME_STATE_CACHE)) {
+    if (s_hideCount >= 0 || !(frame->m_state & FRAME_STATE_CACHE) || LiesInModal(frame)) {
         frame->m_drawOrder = order;
         s_frames.Add(frame);
     } else {

@@ -1,7 +1,11 @@
+#include <algorithm>
+
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Frame/FrCache.h"
+#include "Frame/FrInternal.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliService.h"
@@ -259,8 +263,12 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
                   if (const FrameId id = Child(control)) FrameInvalidate(id);
           }),
           Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { EXPECT_TRUE(FrameAreCachedFramesShown()); }),
-          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { PressKey(KEY_F1 + 9); }),
-          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] {
+          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { PressKey(KEY_F1 + 9); }), Do([] {
+              const auto isModal = [](const Frame* frame) { return frame->m_styles & FRAME_STYLE_MODAL; };
+              EXPECT_TRUE(std::ranges::any_of(FrameCacheGetFrames(), isModal)) << "nobody answers what he can't see";
+              PressKey('H', CTRL_SHIFT);
+          }),
+          Do([] {
               EXPECT_TRUE(FrameAreCachedFramesShown()) << "the game menu shuts everything out, but not this key";
           })});
 }
