@@ -89,8 +89,9 @@ void NetGameClientShopCheckout(u32 count, const u32* productIds, const u32* quan
 }
 
 void NetGameClientShopEnd() {
-    NetGameClientCancel(NET_REQUEST_SHOP_START);
-    NetGameClientCancel(NET_REQUEST_SHOP_CATALOG);
+    // Without an event: the next visit would take it for its own.
+    NetTakeKind(NET_REQUEST_SHOP_START);
+    NetTakeKind(NET_REQUEST_SHOP_CATALOG);
     NetRequest(NET_REQUEST_SHOP_END, AuthShopEnd{}, NET_EVENT_SHOP_ENDED, u32{0});
 }
 

@@ -279,6 +279,7 @@ void OpenStore(const StoreCreateParam& param) {
     UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
     FrameEnableRender3d(UiGameGetScreen(GAME_CHILD_PREGAME), false);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, false);
+    UiDestroyChild(s_frameId, GAME_CHILD_STORE);  // one that still fades would end the new one's visit, too
     UiScreenCreate(UI_SCREEN_STORE, s_frameId, FRAME_STYLE_NORMALIZED_INPUT, GAME_CHILD_STORE, &param);
 }
 
