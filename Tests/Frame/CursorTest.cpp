@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Base/Io.h"
 #include "Frame/FrameScene.h"
 #include "Graphics/Picture.h"
 
@@ -24,22 +25,27 @@ TEST(FrameCursor, IsDrawnOnTheScreen) {
                                     pixels[place - 1] & 0xFFFFFF};
     };
     const std::vector<GrColor> arrow{BLACK, WHITE, BACK};
+    const auto showsPicture = [&] {  // whose file is read on another thread
+        for (u32 i = 0; i < 10'000; ++i, ExeSleep(1))
+            if (look(500, 300) != arrow) return true;
+        return false;
+    };
     EXPECT_EQ(look(500, 300), arrow);
     EXPECT_EQ(look(1000, 700), arrow);
     const std::u16string panel = TestFilePath("Frame/Art/Panel.tga");
     FrameSetCursor(frame, panel.c_str(), {1, 16});  // on its light edge
     EXPECT_EQ(look(500, 300), arrow) << "the pointer is elsewhere";
     FrameActivateCursor(FrameFromId(frame));
-    EXPECT_NE(look(500, 300), arrow);
+    EXPECT_TRUE(showsPicture());
     EXPECT_EQ(look(500, 300)[2], 0x14100Cu);
     FrameActivateCursor(nullptr);
     EXPECT_EQ(look(500, 300), arrow);
     FrameActivateCursor(FrameFromId(frame));
-    EXPECT_NE(look(500, 300), arrow);
+    EXPECT_TRUE(showsPicture());
     FrameClearCursor(frame);
     EXPECT_EQ(look(500, 300), arrow);
     FrameSetCursorImage(frame, panel.c_str());  // over the arrow, with its hot spot
-    EXPECT_NE(look(500, 300), arrow);
+    EXPECT_TRUE(showsPicture());
     FrameDestroy(frame);
     EXPECT_EQ(look(500, 300), arrow);
 
