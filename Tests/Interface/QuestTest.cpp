@@ -139,10 +139,14 @@ TEST_F(QuestDeathTest, AQuestIsFollowedAndAbandoned) {
 
 TEST_F(QuestDeathTest, OnlyAClickChoosesTheQuestThatIsFollowed) {
     static const auto getShown = [] { return UiGet<QuestTag>(GetDetail(), QUEST_PAGE_MSG_GET_TAG).challengeCode; };
-    Play({Do([] {
-              for (const u32 number : {2, 3})
-                  QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(number));
-          }),
+    Play({Do([] { QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(2)); }),
+          Until("the tusk that she has counts", [] { return GetRealmPlayer().sheet.quests[2].progress == 1; }),
+          Do([] { QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(3)); }),
+          Until("the last one is active",
+                [] {
+                    u32 active;
+                    return CharCliQuestGetActive(&active, nullptr, nullptr) && active == 3;
+                }),
           ToggleLog(), Until("the active one is read", [] { return getShown() == 3; }), Do([] {
               ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(u"Tusk"), 1}, 0));
           }),
