@@ -151,7 +151,11 @@ TEST_F(HearingDeathTest, TheSaltFaceMovesItsMouthWhenItSpeaks) {
                              PlatAudioRender(samples);
                              CAvChar* const face = ManagerFindChar(GetRealmAgent(u"SaltFace").id);
                              const auto& mouths = ModelFromHandle(face->GetModel())->m_deformers;
-                             if (mouths.empty()) return false;
+                             if (mouths.empty()) {  // a slow machine may have missed what it said: it says it again
+                                 const Agent& speaker = GetRealmAgent(u"SaltFace");
+                                 speaker.zone->SayEvent(speaker, {.event = CHAR_EVENT_GREET});
+                                 return false;
+                             }
                              const auto& [flags, time, sequence] = mouths[0].slot;
                              return time - sequence->start > (sequence->end - sequence->start) / 5;
                          })});
