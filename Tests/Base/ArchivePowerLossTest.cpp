@@ -128,6 +128,7 @@ private:
     void Open(Bytes image);
     void Reopen();
     void Change();
+    void Write(Files files);
     void LoseEachSubset();
     void Lose(u32 how);
     void Expect(CDisk& disk, CExeArchive* archive, const std::vector<const Files*>& allowed, const char* when);
@@ -177,22 +178,26 @@ void CPowerLoss::Change() {
         case 2:
             ArchiveSetAutoWrite(m_archive, Below(2));
             break;
-        default: {
-            const u8 stream = static_cast<u8>(Below(MAX_STREAM + 1));
-            Bytes data(Below(8) ? Below(3 * SECTOR) : Below(20 * SECTOR));
-            for (u8& byte : data)
-                byte = static_cast<u8>(m_random());
-            Streams streams = files.contains(fileId) ? *files[fileId] : Streams();
-            streams[stream] = data;
-            const auto changed = std::make_shared<const Streams>(streams);
-            const auto old = files[fileId];
-            files[fileId] = changed;
-            for (auto& [id, file] : files)  // its other names see the change, too
-                if (old && file == old) file = changed;
-            publish();
-            ArchiveWriteStream(m_archive, fileId, stream, data.data(), static_cast<u32>(data.size()), 0);
-        }
+        default:
+            Write(files);
     }
+}
+
+void CPowerLoss::Write(Files files) {
+    const u32 fileId = 1 + Below(MAX_ID);
+    const u8 stream = static_cast<u8>(Below(MAX_STREAM + 1));
+    Bytes data(Below(8) ? Below(3 * SECTOR) : Below(20 * SECTOR));
+    for (u8& byte : data)
+        byte = static_cast<u8>(m_random());
+    Streams streams = files.contains(fileId) ? *files[fileId] : Streams();
+    streams[stream] = data;
+    const auto changed = std::make_shared<const Streams>(streams);
+    const auto old = files[fileId];
+    files[fileId] = changed;
+    for (auto& [id, file] : files)  // its other names see the change, too
+        if (old && file == old) file = changed;
+    m_disk->m_files = std::make_shared<Files>(files);
+    ArchiveWriteStream(m_archive, fileId, stream, data.data(), static_cast<u32>(data.size()), 0);
 }
 
 void CPowerLoss::Expect(CDisk& disk, CExeArchive* archive, const std::vector<const Files*>& allowed, const char* when) {
@@ -269,7 +274,8 @@ void CPowerLoss::Run(u32 changes) {
                 Lose(how);
         }
         const u32 event = Below(40);
-        if (event == 2) {  // everything has to be safe, whatever was under way
+        if (event == 2) {  // what it has changed has to be safe, whatever was under way
+            Write(*m_disk->m_files);
             ArchiveSave(m_archive);
             while (!m_disk->m_queue.empty())
                 m_disk->Run(m_archive);
