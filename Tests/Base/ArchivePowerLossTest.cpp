@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "Base/Archive/ArchiveFormat.h"
 #include "Base/Archive/ExeArchive.h"
 #include "Base/Crc.h"
 #include "Base/IoFile.h"
@@ -34,6 +35,11 @@ struct Step {
     std::shared_ptr<const Files> files;  // for a header: what it leads to
 };
 
+struct Table {
+    u32 generation;
+    std::shared_ptr<const Files> files;
+};
+
 class CDisk : public IArchiveIo {
 public:
     Bytes m_content;             // as programs see it
@@ -42,7 +48,7 @@ public:
     std::deque<Step> m_queue;    // issued, but not begun
     std::shared_ptr<const Files> m_safeFiles = std::make_shared<Files>();
     std::shared_ptr<const Files> m_files = m_safeFiles;    // as the program sees them now
-    std::vector<std::shared_ptr<const Files>> m_written;   // what each table held, from the safe one on
+    std::vector<Table> m_written;                          // none is older than the safe one
     std::map<u64, std::shared_ptr<const Files>> m_tables;  // by the place of the table
     u32 m_copies = 0;
     u32 m_error = 0;  // of every flush
@@ -62,7 +68,9 @@ public:
             if (!step.files) step.files = std::make_shared<Files>();
         } else if (bytes >= 4 && !std::memcmp(begin, &ARCHIVE_SIGNATURE, 4)) {
             m_tables[offset] = m_files;
-            m_written.push_back(m_files);
+            ArchiveDescriptor descriptor;
+            std::memcpy(&descriptor, begin, sizeof descriptor);
+            m_written.push_back({descriptor.generation, m_files});
         }
         Apply(&m_content, step, ~u64{0});
         m_queue.push_back(std::move(step));
@@ -94,8 +102,9 @@ public:
                 Apply(&m_safe, write, ~u64{0});
                 if (write.files) m_safeFiles = write.files;
             }
-            const auto safe = std::find(m_written.begin(), m_written.end(), m_safeFiles);
-            if (safe != m_written.end()) m_written.erase(m_written.begin(), safe);
+            const auto safe = std::ranges::find(m_written, m_safeFiles, &Table::files);
+            if (safe != m_written.end())
+                std::erase_if(m_written, [oldest = safe->generation](const Table& t) { return t.generation < oldest; });
             m_unsafe.clear();
             if (step.kind == Step::FLUSH_NOTIFY) ArchiveNotify(archive, NOTIFY_FILE_FLUSH, m_error);
         }
@@ -243,10 +252,11 @@ void CPowerLoss::Lose(u32 how) {
         if (write.files && sectors & 1) expected = write.files;
     }
     if (how == 4) {
-        // Any later table will do that is whole by chance.
+        // Any later table will do that is whole by chance. Two programs may even have left tables of one generation,
+        // if both died before theirs counted.
         allowed.push_back(m_disk->m_safeFiles.get());
-        for (const auto& files : m_disk->m_written)
-            allowed.push_back(files.get());
+        for (const Table& table : m_disk->m_written)
+            allowed.push_back(table.files.get());
         for (u32 i = 0; i < SECTOR; ++i)
             after.m_content[i] = static_cast<u8>(m_random());
     } else {
