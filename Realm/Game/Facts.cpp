@@ -4,13 +4,7 @@
 
 namespace {
 
-struct Known {
-    std::vector<u8> wire;
-    u32 agentId = 0;        // whose end is also its own; 0: nobody's
-    u32 place = 0;          // in a list: later ones have higher numbers
-    bool isListed = false;  // in this round
-};
-const TState<std::map<std::vector<u8>, Known>> s_known;  // of players, by the messages that end it
+const TState<KnownFacts> s_known;  // of players
 u32 s_lastPlace = 0;
 
 void Forget(CGameSession& session) {
@@ -22,7 +16,7 @@ const CGameModule s_module({}, {.enter = Forget});
 }  // namespace
 
 bool CFacts::List(u32 agentId, u32* place) {
-    Known& known = s_known[player][{m_ending.begin(), m_ending.end()}];
+    KnownFact& known = m_known[{m_ending.begin(), m_ending.end()}];
     known.isListed = true;
     known.agentId = agentId;
     bool isNew = !std::ranges::equal(known.wire, m_fact);
@@ -38,21 +32,20 @@ bool CFacts::List(u32 agentId, u32* place) {
 }
 
 void CFacts::Finish() {
-    auto& all = s_known[player];
-    std::erase_if(all, [this](const auto& entry) {
+    std::erase_if(m_known, [this](const auto& entry) {
         const auto& [ending, known] = entry;
         if (known.isListed) return false;
         if (!known.agentId || zone.agents.contains(known.agentId)) player.session->SayEncoded(ending);
         return true;
     });
-    for (auto& [ending, known] : all)
+    for (auto& [ending, known] : m_known)
         known.isListed = false;
     player.session->SayEncoded(m_news.Span());
 }
 
 void FactsTell(const CZone& zone) {
     for (const Player* const player : zone.GetAudience()) {
-        CFacts facts(*player, zone);
+        CFacts facts(*player, s_known[*player]);
         GameCall(&GameHooks::hold, facts);
         facts.Finish();
     }

@@ -15,10 +15,22 @@
 // nothing, and so hears it all. OnOpen therefore only changes the state, and the message is said nowhere else.
 //
 // Facts with the same ending are one: there is at most one of them at a time.
+//
+// What players have to know before they are in the map, or what takes long to list, has rounds of its own, as guilds
+// do: CFacts with KnownFacts that the module remembers of each player, then Finish.
+
+// What a player has been told, by the messages that end it.
+struct KnownFact {
+    std::vector<u8> wire;
+    u32 agentId = 0;        // whose end is also its own; 0: nobody's
+    u32 place = 0;          // in a list: later ones have higher numbers
+    bool isListed = false;  // in this round
+};
+using KnownFacts = std::map<std::vector<u8>, KnownFact>;
 
 class CFacts {
 public:
-    CFacts(const Player& listener, const CZone& his) : player(listener), zone(his) {}
+    CFacts(const Player& listener, KnownFacts& told) : player(listener), zone(*listener.zone), m_known(told) {}
 
     // True: he is told, since it is new or has changed.
     template <class Record, class Ending>
@@ -71,6 +83,7 @@ private:
     }
     bool List(u32 agentId, u32* place);
 
+    KnownFacts& m_known;
     TArray<u8> m_fact, m_ending, m_news;
 };
 

@@ -1,11 +1,10 @@
 #include "Realm/Game/Guilds.h"
 
-#include <set>
-
 #include "Base/Str.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Guild/GuildWire.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Holders.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -25,158 +24,132 @@ CText Describe(const GuildEvent& event) {
     return CText(event.text, {{TEXT_STR1, event.name.substr(0, sizeof GuildMsgRecord::name / 2).c_str()}});
 }
 
-// One round of telling a player everything; what he knows already isn't sent, what isn't named is gone. What has
-// happened since the last round he also reads in the chat.
-class CNews {
-public:
-    explicit CNews(Player& player, bool hearsEvents = true)
-        : m_player(player),
-          m_realm(player.zone->realm),
-          m_guilds(m_realm.accounts.guilds),
-          m_hearsEvents(hearsEvents && !player.guildNews.empty()) {}
-
-    void Tell() {
-        Guild* const own = m_guilds.Find(*m_player.account);
-        for (auto& [index, guild] : m_guilds.all)
-            if (!guild.members.empty()) TellRecord(guild);
-        GuildMsgOwn self{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS};
-        Copy(self.playerName, m_player.character);
-        if (own) {
-            self.guild = own->index;
-            self.key = own->key;
-            self.rank = own->Find(*m_player.account)->rank;
-            self.hallMapId = GuildGetHall(m_realm.world, *own);
-        }
-        Say(0, self);
-        if (own) TellOwn(*own);
-        for (auto& [index, guild] : m_guilds.all)
-            TellInvitations(guild, own);
-        const HoldersNews towns = HoldersFind(m_guilds);
-        Say(0, towns.front);
-        for (const GuildMsgHolder& holder : towns.holders)
-            Say(holder.mapId, holder);
-        TellGone();
-    }
-
-private:
-    template <class Record>
-    bool Say(u32 number, const Record& record) {
-        return Say(number, record, record);
-    }
-    template <class Record>
-    bool Say(u32 number, const Record& record, const Record& told) {  // false: he knows it
-        TArray<u8> wire;
-        MsgEncode(&wire, Record::FIELDS, &record, sizeof record);
-        const std::pair key(record.id, number);
-        m_named.insert(key);
-        std::vector<u8>& known = m_player.guildNews[key];
-        if (std::ranges::equal(known, wire)) return false;
-        known.assign(wire.begin(), wire.end());
-        m_player.session->Say(told);
-        return true;
-    }
-
-    void TellGone() {
-        std::erase_if(m_player.guildNews, [this](const auto& entry) {
-            if (m_named.contains(entry.first)) return false;
-            const auto [id, number] = entry.first;
-            if (id == GuildMsgMember{}.id) m_player.session->Say(GuildMsgMemberGone{.memberId = number});
-            if (id == GuildMsgInvitation{}.id) m_player.session->Say(GuildMsgInvitationGone{.index = number});
-            if (id == GuildMsgAlliance{}.id) m_player.session->Say(GuildMsgAllianceGone{.guild = number});
-            return true;
-        });
-    }
-
-    void TellRecord(const Guild& guild) {
-        GuildMsgRecord record{};
-        record.guild = guild.index;
-        Copy(record.name, guild.name);
-        Copy(record.tag, guild.tag);
-        record.status = guild.status;
-        record.count = static_cast<u32>(guild.members.size());
-        std::ranges::copy(guild.tabard, record.tabard);
-        record.key = guild.key;
-        record.values[0] = m_guilds.GetRank(guild);
-        record.values[1] = guild.rating;
-        record.region = TERRITORY_AMERICA;
-        record.faction = guild.faction;
-        record.factionPoints = guild.factionPoints;
-        Say(guild.index, record);
-    }
-
-    void TellOwn(Guild& guild) {
-        for (const Membership& member : guild.members)
-            TellMember(member);
-        GuildMsgMotd motd{};
-        Copy(motd.text, guild.motd);
-        Copy(motd.author, guild.motdAuthor);
-        Say(0, motd);
-        for (u32 number = 0; const GuildEvent& event : guild.history) {
-            GuildMsgHistory history{.date = event.date, .codedText = {}};
-            Describe(event).CopyTo(history.codedText);
-            if (Say(number++, history) && m_hearsEvents) TellPlayer(m_player, Describe(event));
-        }
-        const Guild& leader = m_guilds.GetAllianceLeader(guild);
-        if (&leader != &guild) {  // its words are for all allies
-            GuildMsgAnnouncement announcement{};
-            Copy(announcement.text, leader.motd);
-            Say(0, announcement);
-        }
-        Say(leader.index, GuildMsgAlliance{.guild = leader.index, .joinDate = 0, .state = GUILD_ALLIANCE_LEADER});
-        for (const Ally& ally : leader.allies)
-            Say(ally.guild, GuildMsgAlliance{.guild = ally.guild, .joinDate = ally.date, .state = ally.state});
-    }
-
-    void TellMember(const Membership& member) {
-        const auto& accounts = m_realm.accounts.GetAll();
-        const auto place = std::ranges::find(accounts, member.account, &std::unique_ptr<Account>::get);
-        const Player* const player = m_realm.players.Find(*member.account);
-        // Who is only invited doesn't show the guild when he plays.
-        const bool isThere = player && (player->session || member.account->session) && !player->character.empty() &&
-                             member.rank != GUILD_RANK_INVITED;
-        GuildMsgMember record{};
-        record.memberId = 1 + static_cast<u32>(place - accounts.begin());
-        record.onlineStatus = isThere ? member.account->onlineStatus : 0;
-        Copy(record.name, member.name);
-        Copy(record.characterName, record.onlineStatus || player == &m_player ? player->character : member.name);
-        Copy(record.thirdName, member.inviter);
-        if (!record.onlineStatus && member.lastSeen)
-            record.offlineMinutes = std::max(TimeGetMinutes(), member.lastSeen) - member.lastSeen;
-        record.joinDate = member.date;
-        record.rank = member.rank;
-        Say(record.memberId, record);
-    }
-
-    void TellInvitations(Guild& from, const Guild* own) {
-        const auto tell = [&](u32 kind, const std::u16string& inviter, u32 date) {
-            GuildMsgInvitation invitation{};
-            invitation.index = GetInvitationIndex(from, kind);
-            Copy(invitation.guildName, from.name);
-            Copy(invitation.tag, from.tag);
-            Copy(invitation.inviter, inviter);
-            invitation.date = date;
-            invitation.kind = kind;
-            invitation.guildKey = from.key;
-            GuildMsgInvitation told = invitation;  // once: his client counts on
-            told.minutes = GuildCountMinutes(date);
-            Say(invitation.index, invitation, told);
-        };
-        if (const Membership* const member = from.Find(*m_player.account); member && member->rank == GUILD_RANK_INVITED)
-            tell(GUILD_INVITATION_MEMBER, member->inviter, member->date);
-        if (const Membership* const guest = from.Find(*m_player.account); guest && guest->rank == GUILD_RANK_GUEST)
-            tell(GUILD_INVITATION_GUEST, guest->inviter, guest->date);
-        const Ally* const ally = own ? from.FindAlly(own->index) : nullptr;
-        const auto leader = std::ranges::find(from.members, GUILD_RANK_LEADER, &Membership::rank);
-        if (ally && ally->state == GUILD_ALLIANCE_INVITED && leader != from.members.end())
-            tell(GUILD_INVITATION_ALLIANCE, leader->name, ally->date);
-    }
-
-    Player& m_player;
-    CRealm& m_realm;
-    CGuilds& m_guilds;
-    const bool m_hearsEvents;
-    std::set<std::pair<u32, u32>> m_named;
+// What players have been told; invitations by themselves, since their clients announce them.
+struct News {
+    KnownFacts all, invitations;
 };
+const TState<News> s_news;  // of players
+
+void ListGuild(CFacts& facts, const Guild& guild) {
+    GuildMsgRecord record{};
+    record.guild = guild.index;
+    Copy(record.name, guild.name);
+    Copy(record.tag, guild.tag);
+    record.status = guild.status;
+    record.count = static_cast<u32>(guild.members.size());
+    std::ranges::copy(guild.tabard, record.tabard);
+    record.key = guild.key;
+    record.values[0] = facts.zone.realm.accounts.guilds.GetRank(guild);
+    record.values[1] = guild.rating;
+    record.region = TERRITORY_AMERICA;
+    record.faction = guild.faction;
+    record.factionPoints = guild.factionPoints;
+    facts.SayPassing(record, record);
+}
+
+void ListMember(CFacts& facts, const Membership& member) {
+    const CRealm& realm = facts.zone.realm;
+    const auto& accounts = realm.accounts.GetAll();
+    const auto place = std::ranges::find(accounts, member.account, &std::unique_ptr<Account>::get);
+    const Player* const player = facts.zone.realm.players.Find(*member.account);
+    // Who is only invited doesn't show the guild when he plays.
+    const bool isThere = player && (player->session || member.account->session) && !player->character.empty() &&
+                         member.rank != GUILD_RANK_INVITED;
+    GuildMsgMember record{};
+    record.memberId = 1 + static_cast<u32>(place - accounts.begin());
+    record.onlineStatus = isThere ? member.account->onlineStatus : 0;
+    Copy(record.name, member.name);
+    Copy(record.characterName, record.onlineStatus || player == &facts.player ? player->character : member.name);
+    Copy(record.thirdName, member.inviter);
+    if (!record.onlineStatus && member.lastSeen)
+        record.offlineMinutes = std::max(TimeGetMinutes(), member.lastSeen) - member.lastSeen;
+    record.joinDate = member.date;
+    record.rank = member.rank;
+    facts.Say(record, GuildMsgMemberGone{.memberId = record.memberId});
+}
+
+// What has happened since the last round he also reads in the chat.
+void ListHistory(CFacts& facts, const Guild& guild, bool hearsEvents) {
+    for (u32 number = 0; const GuildEvent& event : guild.history) {
+        GuildMsgHistory history{.date = event.date, .codedText = {}};
+        Describe(event).CopyTo(history.codedText);
+        if (facts.SayPassing(GuildMsgHistory{.date = number++, .codedText = {}}, history) && hearsEvents)
+            TellPlayer(facts.player, Describe(event));
+    }
+}
+
+void ListOwn(CFacts& facts, Guild& guild, bool hearsEvents) {
+    for (const Membership& member : guild.members)
+        ListMember(facts, member);
+    GuildMsgMotd motd{};
+    Copy(motd.text, guild.motd);
+    Copy(motd.author, guild.motdAuthor);
+    facts.SayPassing(motd, motd);
+    ListHistory(facts, guild, hearsEvents);
+    const Guild& leader = facts.zone.realm.accounts.guilds.GetAllianceLeader(guild);
+    if (&leader != &guild) {  // its words are for all allies
+        GuildMsgAnnouncement announcement{};
+        Copy(announcement.text, leader.motd);
+        facts.SayPassing(announcement, announcement);
+    }
+    const auto list = [&](u32 ally, u32 date, u32 state) {
+        facts.Say(GuildMsgAlliance{.guild = ally, .joinDate = date, .state = state},
+                  GuildMsgAllianceGone{.guild = ally});
+    };
+    list(leader.index, 0, GUILD_ALLIANCE_LEADER);
+    for (const Ally& ally : leader.allies)
+        list(ally.guild, ally.date, ally.state);
+}
+
+void ListInvitations(CFacts& facts, Guild& from, const Guild* own) {
+    const auto list = [&](u32 kind, const std::u16string& inviter, u32 date) {
+        GuildMsgInvitation invitation{};
+        invitation.index = GetInvitationIndex(from, kind);
+        Copy(invitation.guildName, from.name);
+        Copy(invitation.tag, from.tag);
+        Copy(invitation.inviter, inviter);
+        invitation.date = date;
+        invitation.kind = kind;
+        invitation.guildKey = from.key;
+        GuildMsgInvitation news = invitation;  // once: his client counts on
+        news.minutes = GuildCountMinutes(date);
+        facts.Say(invitation, GuildMsgInvitationGone{.index = invitation.index}, news);
+    };
+    const Membership* const member = from.Find(*facts.player.account);
+    if (member && member->rank == GUILD_RANK_INVITED) list(GUILD_INVITATION_MEMBER, member->inviter, member->date);
+    if (member && member->rank == GUILD_RANK_GUEST) list(GUILD_INVITATION_GUEST, member->inviter, member->date);
+    const Ally* const ally = own ? from.FindAlly(own->index) : nullptr;
+    const auto leader = std::ranges::find(from.members, GUILD_RANK_LEADER, &Membership::rank);
+    if (ally && ally->state == GUILD_ALLIANCE_INVITED && leader != from.members.end())
+        list(GUILD_INVITATION_ALLIANCE, leader->name, ally->date);
+}
+
+void Tell(const Player& player, bool hearsEvents) {
+    const CRealm& realm = player.zone->realm;
+    CGuilds& guilds = player.zone->realm.accounts.guilds;
+    Guild* const own = guilds.Find(*player.account);
+    CFacts facts(player, s_news[player].all), invitations(player, s_news[player].invitations);
+    for (auto& [index, guild] : guilds.all) {
+        if (!guild.members.empty()) ListGuild(facts, guild);
+        ListInvitations(invitations, guild, own);
+    }
+    GuildMsgOwn self{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS};
+    Copy(self.playerName, player.character);
+    if (own) {
+        self.guild = own->index;
+        self.key = own->key;
+        self.rank = own->Find(*player.account)->rank;
+        self.hallMapId = GuildGetHall(realm.world, *own);
+    }
+    facts.SayPassing(self, self);
+    if (own) ListOwn(facts, *own, hearsEvents);
+    const HoldersNews towns = HoldersFind(guilds);
+    facts.SayPassing(towns.front, towns.front);
+    for (const GuildMsgHolder& holder : towns.holders)
+        facts.SayPassing(holder, holder);
+    facts.Finish();
+    invitations.Finish();
+}
 
 void Step(CRealm& realm, u32 nowMs) {  // members come and go
     constexpr u32 INTERVAL_MS = 1000;
@@ -197,12 +170,12 @@ void Step(CRealm& realm, u32 nowMs) {  // members come and go
     GuildsTellChanges(realm);
 }
 
-// All of another guild than his client knows. It announces invitations, so it keeps those that he still has.
+// All of another guild than his client knows, which forgets the one before.
 void TellOther(Player& player) {
-    std::erase_if(player.guildNews, [](const auto& entry) { return entry.first.first != GuildMsgInvitation{}.id; });
+    s_news[player].all.clear();
     player.guild = GuildGetIndex(player);
     player.session->Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
-    CNews(player, false).Tell();
+    Tell(player, false);
     player.session->Say(GuildMsgLoaded{});
 }
 
@@ -212,7 +185,7 @@ const CGameModule s_module({}, {.step = Step});
 
 // A client keeps what it has heard on other maps, so it is first made to forget that.
 void GuildsTellAll(Player& player) {
-    player.guildNews.clear();
+    s_news[player] = {};
     for (const auto& [index, guild] : player.zone->realm.accounts.guilds.all)
         for (const u32 kind : {GUILD_INVITATION_ALLIANCE, GUILD_INVITATION_GUEST, GUILD_INVITATION_MEMBER})
             player.session->Say(GuildMsgInvitationGone{.index = GetInvitationIndex(guild, kind)});
@@ -223,7 +196,7 @@ void GuildsTellChanges(CRealm& realm, const Player* cause) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->hasSheet) continue;
         if (player->guild == GuildGetIndex(*player)) {
-            CNews(*player, player.get() != cause).Tell();
+            Tell(*player, player.get() != cause);
             continue;
         }
         const Guild& guild = realm.accounts.guilds.all[player->guild ? player->guild : GuildGetIndex(*player)];

@@ -116,9 +116,8 @@ struct Player {
     u32 titlePoints[PLAYER_TITLES] = {};  // as he knows them
     bool isReady = false;                 // as he tells his party
     bool isLeaving = false;
-    std::shared_ptr<Trade> trade = {};                              // which he shares with his partner
-    u32 guild = 0;                                                  // as his client knows it
-    std::map<std::pair<u32, u32>, std::vector<u8>> guildNews = {};  // what it was told last, by message and number
+    std::shared_ptr<Trade> trade = {};  // which he shares with his partner
+    u32 guild = 0;                      // as his client knows it
     CStates states = {};
 };
 
