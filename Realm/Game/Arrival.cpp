@@ -12,6 +12,7 @@
 #include "Realm/Game/Battles.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
@@ -103,6 +104,7 @@ Agent MakeAgent(Player& player) {
     agent.heart = player.heart;
     BuildFillVitals(agent);
     agent.vitals[VITAL_HEALTH].value *= player.health;
+    if (player.diedAt) FightLayDown(agent, *player.diedAt);
     return agent;
 }
 
@@ -138,17 +140,16 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     BattleShow(player);  // his client has windows now
 }
 
-// Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up,
-// in a battle on their own side.
+// Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen lie there until
+// they rise as all do.
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
-        constexpr f32 LEAST = 0.25f;
         const Vital& health = agent->vitals[VITAL_HEALTH];
-        const bool hasFallenInBattle = !agent->IsAlive() && !player.zone->starts.empty();
-        player.spot = hasFallenInBattle ? player.zone->GetStart(agent->team) : Spot{agent->point, agent->angle};
-        player.health = std::max(health.value / health.most, LEAST);
+        player.spot = {agent->point, agent->angle};
+        player.health = health.value / health.most;
+        player.diedAt = agent->diedAt;
         player.heart = agent->heart;
         BundleDrop(*agent);
         PartyExit(player);

@@ -9,6 +9,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Members.h"
@@ -66,6 +67,8 @@ void SetMode(Player& player, const Person& person, u32 mode) {
     s_modes.Set(player.sheet.notes, modes);
 }
 
+const TState<std::map<u32, f64>> s_fallen;  // of players: when which of those died who went with them
+
 u32 Summon(Player& player, const Person& person) {
     CZone& zone = *player.zone;
     for (const auto& [id, standing] : zone.agents)
@@ -81,6 +84,7 @@ u32 Summon(Player& player, const Person& person) {
         if (isNew) hands->second[ITEM_EQUIP_PRIMARY_HAND] = std::move(agent.item);
     }
     BuildFillVitals(agent);
+    if (const auto fallen = s_fallen[player].extract(person.number)) FightLayDown(agent, fallen.mapped());
     const Agent& added = zone.Add(std::move(agent));
     if (person.hero) TellHero(*player.session, added);
     return added.id;
@@ -254,8 +258,11 @@ void CompanionsArrive(Player& player) {
 }
 
 void CompanionsDepart(Player& player) {
-    for (const Companion& companion : std::exchange(player.companions, {}))
+    for (const Companion& companion : std::exchange(player.companions, {})) {
+        const std::optional<f64> diedAt = player.zone->Find(companion.agentId)->diedAt;
+        if (diedAt) s_fallen[player][companion.person->number] = *diedAt;
         SendAway(player, companion);
+    }
 }
 
 void CompanionsStay(Player& player) {

@@ -38,13 +38,10 @@ void Die(Agent& agent, Agent& slayer) {
     FightCancel(agent);
     EffectEndAll(agent);
     SkillGainAdrenaline(agent, 0);
-    agent.diedAt = agent.zone->now;
-    agent.status = CHAR_STATUS_DEAD;
+    FightLayDown(agent, agent.zone->now);
     agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STATUS, .value = agent.status});
-    for (u32 vital = 0; vital < VITALS; ++vital) {
-        agent.vitals[vital].value = agent.vitals[vital].rate = 0;
+    for (u32 vital = 0; vital < VITALS; ++vital)
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
-    }
     if (agent.player) TellPlayer(*agent.player, TEXT_FALLEN);
     GameCall(&GameHooks::fall, agent, slayer);
 }
@@ -248,6 +245,13 @@ void FightKnockDown(Agent& target, f32 seconds) {
     target.foe = foe;
     target.downUntil = target.zone->now + seconds;
     target.zone->SayEvent(target, {.event = CHAR_EVENT_KNOCK_DOWN, .number = seconds});
+}
+
+void FightLayDown(Agent& agent, f64 diedAt) {
+    agent.diedAt = diedAt;
+    agent.status = CHAR_STATUS_DEAD;
+    for (Vital& vital : agent.vitals)
+        vital.value = vital.rate = 0;
 }
 
 void FightRaise(Agent& target, f32 healthShare) {

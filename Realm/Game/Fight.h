@@ -20,6 +20,7 @@ bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill);
 void FightHurt(Agent& target, Agent& source, f32 points, u32 skill);
 void FightChange(Agent& target, const Agent& source, EVital vital, f32 points, u32 skill);  // heals, costs; never kills
 void FightKnockDown(Agent& target, f32 seconds);
+void FightLayDown(Agent& agent, f64 diedAt);
 void FightRaise(Agent& target, f32 healthShare);
 void FightTellVital(const Agent& agent, u32 vital);  // when it has changed by itself
 

@@ -98,6 +98,7 @@ struct Player {
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     f32 health = 1;                    // how much of it he will have
+    std::optional<f64> diedAt = {};    // of his zone's time: he has fallen, and will still lie there
     u32 heart = 100;                   // as an agent's
     u32 hall = 0;                      // the guild whose hall that is
 

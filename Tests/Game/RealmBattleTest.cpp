@@ -235,8 +235,13 @@ TEST_F(RealmBattle, TheFallenRiseOnTheirOwnSideAndPayTheirFoes) {
     const Coord2f start = tormod->agent->point;
     WalkPlace(*tormod->agent, FLAG);
     FightHurt(*tormod->agent, *anna->agent, 10'000, 0);
-    m_realm.players.Find(*tormod->account)->key = MakeKey();  // his connection breaks
-    tormod.FollowTravel();
+    anna.Pass(RISE / 2);
+    tormod.CutOff();
+    tormod.ComeBack();
+    EXPECT_FALSE(tormod->agent->IsAlive()) << "he is no sooner on his feet for it";
+    EXPECT_LT(GetDistance(tormod->agent->point, FLAG), 300);
+    anna.Pass(RISE / 2 + 1);
+    EXPECT_TRUE(tormod->agent->IsAlive());
     EXPECT_LT(GetDistance(tormod->agent->point, start), 300);
 }
 
