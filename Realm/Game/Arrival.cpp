@@ -137,7 +137,6 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     PartyEnter(player);
     GameCall(&GameHooks::arrive, player);
     session.Say(CharMsgControl{.agentId = agent.id});
-    BattleShow(player);  // his client has windows now
 }
 
 // Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen lie there until

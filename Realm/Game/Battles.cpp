@@ -15,7 +15,6 @@
 #include "Realm/Game/Halls.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
-#include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Game/Travel.h"
@@ -496,29 +495,27 @@ void Pass(CZone& zone, f32 seconds) {
 void Arrive(Player& player) {
     constexpr f32 INTRODUCTION = 12;  // the client shows both teams for 10 seconds
     TellVictories(player);
-    if (IsQueueOutpost(*player.zone)) {
-        ScoresShowHistory({&player}, s_lastScores[player.zone->realm]);
-    }
     const CSection* const rules = FindRules(*player.zone);
     if (!rules) return;
     CZone& zone = *player.zone;
     Battle& battle = s_battles[zone];
-    if (!battle.nextAt) {
-        battle.nextAt = zone.now + INTRODUCTION;
-        battle.scores.rounds = rules->Number(u"Rounds");
-        battle.scores.goal = rules->Real(u"Goal");
-    }
-    for (const Player* const other : zone.GetAudience())
-        ObserverShowTeams(*other);
+    if (battle.nextAt) return;
+    battle.nextAt = zone.now + INTRODUCTION;
+    battle.scores.rounds = rules->Number(u"Rounds");
+    battle.scores.goal = rules->Real(u"Goal");
 }
 
 void Hold(CFacts& facts) {
-    if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) ListBattles(facts);
+    if (IsQueueOutpost(facts.zone) && !facts.player.isObserver) {
+        ListBattles(facts);
+        ScoresListHistory(facts, s_lastScores[facts.zone.realm], false);
+    }
     if (!FindRules(facts.zone)) return;
     const Battle& battle = s_battles[facts.zone];
     for (u32 i = 0; i < battle.flags.size(); ++i)
         ListFlag(facts, i);
     if (battle.scores.round) ScoresList(facts, battle.scores);
+    ScoresListHistory(facts, battle.scores, true);
 }
 
 void Fall(Agent& fallen, Agent& slayer) {
@@ -545,8 +542,4 @@ bool BattleIsAwaited(const Party& party) {
 
 bool BattleMeets(const Party& party, const Party& other) {
     return &party != &other && party.match && party.match == other.match;
-}
-
-void BattleShow(Player& player) {
-    if (FindRules(*player.zone)) ScoresShowHistory({&player}, s_battles[*player.zone].scores);
 }

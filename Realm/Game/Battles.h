@@ -6,6 +6,5 @@
 
 bool BattleIsAwaited(const Party& party);                  // its leader chooses one, and it waits for that
 bool BattleMeets(const Party& party, const Party& other);  // or will
-void BattleShow(Player& player);                           // to whoever has just come to the field, or watches it
 u32 BattleGetRivals(const CZone& zone);                    // string id of the realm's team that fights there; 0: none
 bool BattleHasFlag(const CZone& zone, u32 marker);

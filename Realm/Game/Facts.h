@@ -58,6 +58,12 @@ public:
     bool SayNext(u32* place, const Record& fact, const Ending& ending) {
         return Add(fact, ending, fact, 0, place);
     }
+    template <class Ending>
+    bool Knows(const Ending& ending) {  // one that it ends
+        m_ending.Truncate(0);
+        Encode(&m_ending, ending);
+        return m_known.contains({m_ending.begin(), m_ending.end()});
+    }
     void Finish();  // says what has ended, and then what is new
 
     const Player& player;

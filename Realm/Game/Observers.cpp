@@ -122,6 +122,51 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
     player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
 }
 
+// ---- The parties on a map, in their colours: for those who fight each other, and who watches ----
+
+const TState<KnownFacts> s_teams;  // of players: they have to know them before their windows open
+
+void ListTeam(CFacts& facts, u32 party, u32 team, const CText& name, const Guild* guild) {
+    MissionMsgParty record{.party = party,
+                           .teamToken = team,
+                           .codedName = {},
+                           .colorId = ScoreGetColor(ScoreGetSide(team)),
+                           .rank = 0,
+                           .rating = 0,
+                           .region = TERRITORIES,
+                           .tabard = {},
+                           .flags = 0};
+    name.CopyTo(record.codedName);
+    if (guild) {
+        std::ranges::copy(guild->tabard, record.tabard);
+        record.rank = facts.zone.realm.accounts.guilds.GetRank(*guild);
+        record.rating = guild->rating;
+        record.flags = MISSION_PARTY_GUILD | MISSION_PARTY_TABARD;
+    }
+    facts.SayPassing(record, record);
+}
+
+void TellTeams(const Player& player) {
+    const CZone& zone = *player.zone;
+    if (zone.parties.empty() || (zone.starts.empty() && !player.isObserver)) return;
+    CFacts facts(player, s_teams[player]);
+    const auto list = [&](const Player& leader, u32 party, u32 team) {
+        ListTeam(facts, party, team, GetName(leader), zone.realm.accounts.guilds.Find(*leader.account));
+    };
+    for (const auto& party : zone.parties)
+        list(GetLeader(zone.realm, *party), party->number, party->team);
+    if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
+        list(*rival, PARTY_OF_RIVALS, rival->party->team);
+    else if (const u32 rivals = BattleGetRivals(zone))
+        ListTeam(facts, PARTY_OF_RIVALS, TEAM_FOES, rivals, nullptr);
+    facts.Finish();
+}
+
+void IntroduceTeams(Player& player) {
+    s_teams[player].clear();
+    TellTeams(player);
+}
+
 // ---- While he watches ----
 
 // The fallen watch their party until they are on their feet again.
@@ -134,6 +179,7 @@ void WatchFriend(Player& player, const Agent& agent) {
 }
 
 void Hold(CFacts& facts) {
+    TellTeams(facts.player);
     const Agent* const own = facts.player.agent;
     if (!own) return;
     u32& watched = s_watched[facts.player];
@@ -207,7 +253,7 @@ void Step(CRealm& realm, u32) {
 
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
                             MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>(), MsgReceive<OnCameraFlag>()},
-                           {.step = Step, .hold = Hold});
+                           {.step = Step, .arrive = IntroduceTeams, .hold = Hold});
 
 }  // namespace
 
@@ -220,7 +266,7 @@ void ObserverEnter(Player& player) {
     for (const auto& [id, agent] : zone.agents)
         zone.Show(session, agent);
     ExploreShowAll(player);
-    ObserverShowTeams(player);
+    IntroduceTeams(player);
     AchievementsTell(player);
 
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
@@ -229,40 +275,6 @@ void ObserverEnter(Player& player) {
         zone.parties.empty() ? zone.map.start.point : zone.parties.front()->players.front()->agent->point;
     session.Say(CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.ground.GetPlane(point)});
     session.Say(CharMsgWatch{.marker = MARKER});
-    BattleShow(player);  // his client has windows now
-}
-
-void ObserverShowTeams(const Player& player) {
-    const CZone& zone = *player.zone;
-    const auto show = [&](u32 party, u32 team, const CText& name, const Guild* guild) {
-        MissionMsgParty record{.party = party,
-                               .teamToken = team,
-                               .codedName = {},
-                               .colorId = ScoreGetColor(ScoreGetSide(team)),
-                               .rank = 0,
-                               .rating = 0,
-                               .region = TERRITORIES,
-                               .tabard = {},
-                               .flags = 0};
-        name.CopyTo(record.codedName);
-        if (guild) {
-            std::ranges::copy(guild->tabard, record.tabard);
-            record.rank = zone.realm.accounts.guilds.GetRank(*guild);
-            record.rating = guild->rating;
-            record.flags = MISSION_PARTY_GUILD | MISSION_PARTY_TABARD;
-        }
-        player.session->Say(record);
-    };
-    const auto showParty = [&](const Player& leader, u32 party, u32 team) {
-        show(party, team, GetName(leader), zone.realm.accounts.guilds.Find(*leader.account));
-    };
-    for (const auto& party : zone.parties)
-        showParty(GetLeader(zone.realm, *party), party->number, party->team);
-    if (zone.parties.empty()) return;
-    if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
-        showParty(*rival, PARTY_OF_RIVALS, rival->party->team);
-    else if (const u32 rivals = BattleGetRivals(zone))
-        show(PARTY_OF_RIVALS, TEAM_FOES, rivals, nullptr);
 }
 
 void ObserverLeave(Player& player) {

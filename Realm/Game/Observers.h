@@ -8,4 +8,3 @@ constexpr u32 PARTY_OF_RIVALS = 1000;  // of those who aren't there as a party; 
 
 void ObserverEnter(Player& player);  // he has loaded the map
 void ObserverLeave(Player& player);
-void ObserverShowTeams(const Player& player);  // the parties on his map, in their colours

@@ -66,12 +66,21 @@ void ScoresList(CFacts& facts, const Scores& scores) {
     facts.Say(summary, CharMsgScoreSummary{});
 }
 
-void ScoresShowHistory(const Audience& audience, const Scores& scores) {
+void ScoresListHistory(CFacts& facts, const Scores& scores, bool grows) {
     for (u32 side = 0; side < SIDES; ++side) {
         const std::vector<u32>& values = scores.sides[side].history;
-        CharMsgScoreHistory history{.team = ScoreGetColor(side), .scoreCount = static_cast<u32>(values.size())};
-        std::ranges::copy(values, history.scores);
-        SayTo(audience, history);
+        const CharMsgScoreHistory none{.team = ScoreGetColor(side)};
+        CharMsgScoreHistory all = none, next = none;
+        all.scoreCount = static_cast<u32>(values.size());
+        std::ranges::copy(values, all.scores);
+        if (!grows || values.empty() || !facts.Knows(none)) {
+            facts.Say(all, none);
+            continue;
+        }
+        next.isNext = 1;
+        next.scoreCount = CHAR_SCORES_TEAM;
+        std::copy_n(values.end() - CHAR_SCORES_TEAM, CHAR_SCORES_TEAM, next.scores);
+        facts.Say(all, none, next);
     }
 }
 
@@ -79,12 +88,9 @@ void ScoresAddSlice(const CZone& zone, Scores& scores) {
     for (u32 side = 0; side < SIDES; ++side) {
         constexpr u32 VALUE_OF_KILL = 16;
         SideScore& score = scores.sides[side];
-        const u32 slice[CHAR_SCORES_TEAM] = {GetStanding(zone, side), std::min(MOST, VALUE_OF_KILL * score.kills),
-                                             static_cast<u32>(MOST * std::min(score.points / scores.goal, 1.0f))};
-        CharMsgScoreHistory history{.team = ScoreGetColor(side), .isNext = 1, .scoreCount = CHAR_SCORES_TEAM};
-        if (score.history.size() + CHAR_SCORES_TEAM > arrsize(history.scores)) return;
-        score.history.insert(score.history.end(), std::begin(slice), std::end(slice));
-        std::ranges::copy(slice, history.scores);
-        zone.Say(history);
+        if (score.history.size() + CHAR_SCORES_TEAM > arrsize(CharMsgScoreHistory{}.scores)) return;
+        score.history.insert(score.history.end(),
+                             {GetStanding(zone, side), std::min(MOST, VALUE_OF_KILL * score.kills),
+                              static_cast<u32>(MOST * std::min(score.points / scores.goal, 1.0f))});
     }
 }

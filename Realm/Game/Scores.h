@@ -32,6 +32,6 @@ void SayTo(const Audience& audience, const Record& record) {
         player->session->Say(record);
 }
 void ScoresList(CFacts& facts, const Scores& scores);
-void ScoresShowHistory(const Audience& audience, const Scores& scores);
-void ScoresAddSlice(const CZone& zone, Scores& scores);  // and shows it
-constexpr f32 SCORE_SLICE_SECONDS = 30.0f / 16;          // as the window has it
+void ScoresListHistory(CFacts& facts, const Scores& scores, bool grows);  // slice by slice, after what he knows
+void ScoresAddSlice(const CZone& zone, Scores& scores);
+constexpr f32 SCORE_SLICE_SECONDS = 30.0f / 16;  // as the window has it
