@@ -40,9 +40,26 @@ bool IsMain(const World& world, const Quest& quest) {  // it leads to the end of
            });
 }
 
+std::pair<u32, Coord2f> FindGoal(const Player& player, const Quest& quest) {
+    const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
+    return isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
+}
+
+void TellDetails(const Player& player, const Quest& quest) {
+    const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
+    const CText task(quest.texts + QUEST_TEXT_TASK,
+                     {{TEXT_NUM1, player.sheet.quests.at(quest.number).progress}, {TEXT_NUM2, quest.count}});
+    CText tasks(isDone ? TEXT_STEP_DONE : TEXT_STEP, {{TEXT_CODED1, task.Get()}});
+    if (isDone) tasks.Add(TEXT_STEP, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_WAY_BACK).Get()}});
+    CharMsgQuestDetails details{.quest = quest.number, .mapId = FindGoal(player, quest).first};
+    QuestDescribe(quest).CopyTo(details.description);
+    tasks.CopyTo(details.tasks);
+    player.session->Say(details);
+}
+
 void TellQuest(Player& player, const Quest& quest) {
     const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
-    auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
+    auto [mapId, marker] = FindGoal(player, quest);
     const u32 here = player.zone->map.id;
     const Agent* const next = isDone ? nullptr : player.zone->Find(s_nextFoes[player][quest.number]);
     if (next && next->IsAlive()) marker = next->point;
@@ -58,15 +75,7 @@ void TellQuest(Player& player, const Quest& quest) {
     place.CopyTo(entry.category);
     CText(quest.texts + QUEST_TEXT_NAME).CopyTo(entry.name);
     player.session->Say(entry);
-
-    const CText task(quest.texts + QUEST_TEXT_TASK,
-                     {{TEXT_NUM1, player.sheet.quests[quest.number].progress}, {TEXT_NUM2, quest.count}});
-    CText tasks(isDone ? TEXT_STEP_DONE : TEXT_STEP, {{TEXT_CODED1, task.Get()}});
-    if (isDone) tasks.Add(TEXT_STEP, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_WAY_BACK).Get()}});
-    CharMsgQuestDetails details{.quest = quest.number, .mapId = mapId};
-    QuestDescribe(quest).CopyTo(details.description);
-    tasks.CopyTo(details.tasks);
-    player.session->Say(details);
+    TellDetails(player, quest);
 }
 
 u32 GetMarker(const Player& player, const Person* person) {
@@ -140,7 +149,7 @@ void OnAbandon(Player& player, const CharAskQuestAbandon& wish) {
 }
 
 void OnDetails(Player& player, const CharAskQuestDetails& wish) {
-    if (const Quest* const quest = FindInLog(player, wish.quest)) TellQuest(player, *quest);
+    if (const Quest* const quest = FindInLog(player, wish.quest)) TellDetails(player, *quest);
 }
 
 void OnActive(Player& player, const CharAskQuestActive& wish) {
