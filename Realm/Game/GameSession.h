@@ -35,7 +35,8 @@ struct GameHooks {
     void (*arrive)(Player& player) = nullptr;             // he stands in it, and knows who is in his party
     void (*fall)(Agent& agent, Agent& slayer) = nullptr;  // it has just died
     void (*show)(CGameSession& session, const Agent& agent) = nullptr;  // to whoever hasn't seen it yet
-    void (*hold)(CFacts& facts) = nullptr;                              // lists what a player has to know now
+    void (*part)(Player& player) = nullptr;  // he isn't here, and won't come back to this game
+    void (*hold)(CFacts& facts) = nullptr;   // lists what a player has to know now
 };
 struct CGameModule {
     CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks = {});

@@ -51,10 +51,11 @@ PartyMsgSearchEntry MakeListing(const Party& party) {
 
 // ---- Members ----
 
-const TState<bool> s_isMissed;  // of players: his party was told that he is gone
+const TState<u32> s_farewells;  // of players: the text by which his party was told that he is gone; 0: it wasn't
 
 void TellAbout(const Player& whom, const Player& player, u32 text) {
-    TellPlayer(whom, CText(text, {{TEXT_CODED1, LooksGetName(*player.agent).Get()}}));
+    const CText name(TEXT_LITERAL, {{TEXT_STR1, player.character.c_str()}});
+    TellPlayer(whom, CText(text, {{TEXT_CODED1, name.Get()}}));
 }
 void TellOthers(const Player& player, u32 text) {
     for (const Player* const member : player.party->players)
@@ -368,6 +369,10 @@ void ListInvitations(CFacts& facts, const Party& own) {
     }
 }
 
+void Part(Player& player) {
+    if (s_farewells[player] == TEXT_IS_GONE) TellOthers(player, TEXT_LEFT_YOU);
+}
+
 void Hold(CFacts& facts) {
     for (const auto& party : facts.zone.parties) {
         ListMembers(facts, *party);
@@ -384,7 +389,7 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
                             GameReceive<OnInviteName>(), GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(),
                             GameReceive<OnDecline>(), GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(),
                             GameReceive<OnKickAgent>()},
-                           {.hold = Hold});
+                           {.part = Part, .hold = Hold});
 
 }  // namespace
 
@@ -395,13 +400,14 @@ void PartyEnter(Player& player) {
         player.party = std::make_shared<Party>(Party{.members = {player.account}});
     }
     Appear(player);
-    if (std::exchange(s_isMissed[player], false)) TellOthers(player, TEXT_JOINED_YOU);
+    if (std::exchange(s_farewells[player], 0)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
 }
 
 void PartyExit(Player& player) {
-    s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
-    if (s_isMissed[player]) TellOthers(player, player.isLeaving ? TEXT_LEFT_YOU : TEXT_IS_GONE);
+    const bool isMissed = !std::ranges::all_of(player.party->players, &Player::isLeaving);
+    s_farewells[player] = !isMissed ? 0 : player.isLeaving ? u32{TEXT_LEFT_YOU} : TEXT_IS_GONE;
+    if (isMissed) TellOthers(player, s_farewells[player]);
     for (const Player* const other : player.zone->GetPlayers())  // the opponents in a battle
         if (!player.isLeaving && player.party->match && other->party != player.party)
             TellAbout(*other, player, TEXT_IS_GONE);

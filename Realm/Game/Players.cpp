@@ -56,8 +56,9 @@ void CPlayers::Remove(const Account& account) {
 }
 
 void CPlayers::RemoveOthers(const Account& account, const Player* kept, u32 reason) {
-    EraseIf([&](const Player& p) {
+    EraseIf([&](Player& p) {
         if (p.account != &account || &p == kept) return false;
+        p.isLeaving = true;
         if (p.session) p.session->Leave(reason);
         return true;
     });
@@ -74,6 +75,7 @@ template <class Condition>
 void CPlayers::EraseIf(const Condition& condition) {
     std::erase_if(m_players, [&](const auto& player) {
         if (!condition(*player)) return false;
+        GameCall(&GameHooks::part, *player);
         const auto isAlsoHe = [&](const auto& other) {
             return other && other != player && other->account == player->account && other->party == player->party;
         };

@@ -1,3 +1,5 @@
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Bundles.h"
@@ -296,6 +298,18 @@ TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     dora->session->Leave();
     cleo.Ask(PartyCmdLeave{});
     EXPECT_EQ(cleo->party->members.size(), 1u);
+}
+
+TEST_F(RealmCompany, ItHearsThatSomebodyWontComeBack) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(line.codedText);
+    cleo.CutOff();
+    EXPECT_FALSE(anna.HasHeard(line));
+    m_realm.players.Admit(*cleo.GetAccount(), u"Cleo Reed", QUAY);  // another game
+    EXPECT_TRUE(anna.HasHeard(line));
 }
 
 TEST_F(RealmCompany, ACallAndAnOrderEndWithTheFoe) {
