@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Realm.h"
 
 namespace {
 
@@ -59,15 +60,25 @@ void OnCancel(Player& player, const CharAskCaptureCancel&) {
     s_offers[player] = {};
 }
 
+bool CanChoose(const Player& player) {
+    return std::ranges::any_of(GetSkills(s_offers[player]), [&](u32 skill) { return BuildCanLearn(player, skill); });
+}
+
 void Hold(CFacts& facts) {
-    const CharMsgSkillCapture& offer = s_offers[facts.player];
-    if (std::ranges::any_of(GetSkills(offer), [&](u32 skill) { return BuildCanLearn(facts.player, skill); }))
-        facts.Say(offer, CharMsgSkillCapture{});
+    if (CanChoose(facts.player)) facts.Say(s_offers[facts.player], CharMsgSkillCapture{});
 }
 
 const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall, .hold = Hold});
 
 }  // namespace
+
+bool CaptureIsOpen(const Agent& fallen) {
+    const auto& players = fallen.zone->realm.players.GetAll();
+    return std::ranges::any_of(players, [&](const auto& player) {  // also who has lost his connection
+        return player->zone.get() == fallen.zone && s_offers[*player].bosses[0] == fallen.id &&
+               (!player->hasSheet || CanChoose(*player));
+    });
+}
 
 bool CaptureHas(const World& world, u32 skill) {
     return std::ranges::any_of(world.people,

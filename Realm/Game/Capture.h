@@ -1,6 +1,7 @@
 #pragma once
-#include "Realm/Game/World.h"
+#include "Realm/Game/Zone.h"
 
 // Skills that are learned from the fallen, one for each victory: `Captures` in People.txt lists what somebody can do.
 
+bool CaptureIsOpen(const Agent& fallen);         // somebody still chooses one of its skills, and reads its name
 bool CaptureHas(const World& world, u32 skill);  // somebody can do it, and so nobody teaches it

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Capture.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Facts.h"
@@ -197,7 +198,7 @@ void StepDead(Agent& agent) {
     CZone& zone = *agent.zone;
     const f64 seconds = zone.now - *agent.diedAt;
     if (const Spawn* const spawn = agent.spawn) {
-        if (!CanReturn(agent)) return;
+        if (!CanReturn(agent) || CaptureIsOpen(agent)) return;
         zone.Remove(agent);
         if (!spawn->isAwaited && !zone.mode) Appear(zone, *spawn);
         return;
