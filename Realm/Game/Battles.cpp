@@ -13,6 +13,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Halls.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
@@ -374,7 +375,6 @@ void Reward(const CZone& zone, const CSection& rules) {
         const Party& party = *player->party;
         if (!party.match || !battle.rewarded.insert(player->account).second) continue;
         const bool hasWon = ScoreGetSide(party.team) == battle.winner;
-        TellPlayer(*player, hasWon ? TEXT_YOU_WON : battle.winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
         if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
         TellVictories(*player);
         if (party.match->type == MATCH_RATED) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
@@ -394,6 +394,7 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     Reward(zone, rules);
     for (const std::shared_ptr<Party>& party : FindTeams(zone)) {
         const bool hasWon = ScoreGetSide(party->team) == winner;
+        MembersTellSurely(zone.realm, *party, hasWon ? TEXT_YOU_WON : winner < SIDES ? TEXT_YOU_LOST : TEXT_DRAW);
         if (party->match->type == MATCH_RATED && !party->match->isWithinGuild && winner < SIDES)
             GuildFight(zone.realm, *party, hasWon);
         if (party->match->called) CupReport(zone.realm, *party, hasWon);

@@ -4,6 +4,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
@@ -381,6 +382,5 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
                      {{TEXT_CODED1, CText(run.tournament.texts).Get()},
                       {TEXT_NUM1, isThrough ? run.round + 1 : GetMinutesToNext(run)},
                       {TEXT_NUM2, run.tournament.rounds}});
-    for (const Player* const player : party.players)
-        TellPlayer(*player, news);
+    MembersTellSurely(realm, party, news);
 }

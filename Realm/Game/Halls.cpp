@@ -4,6 +4,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
 #include "Realm/Game/Guilds.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
@@ -70,18 +71,15 @@ void GuildFight(CRealm& realm, const Party& party, bool hasWon) {
     Guild* const guild = realm.accounts.guilds.Find(leader);
     if (!guild) return;
     guild->rating = hasWon ? guild->rating + GAIN : guild->rating - std::min(guild->rating, LOSS);
-    const auto tell = [&](const CText& news) {
-        for (const Player* const player : party.players)
-            TellPlayer(*player, news);
-    };
+    const auto tell = [&](const CText& news) { MembersTellSurely(realm, party, news); };
     tell({TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
     if (hasWon && guild->status < GUILD_STATUS_TABARD) {
         tell(TEXT_NO_CAPE);
     } else if (hasWon && guild->status < GUILD_STATUS_HALL) {
         guild->status = GUILD_STATUS_HALL;
         guild->Record(GUILD_EVENT_HALL, guild->Find(leader)->name);
-        for (const Player* const player : party.players)
-            if (realm.accounts.guilds.Find(*player->account) == guild) TellPlayer(*player, TEXT_NEW_HALL);
+        for (const Account* const member : party.members)
+            if (realm.accounts.guilds.Find(*member) == guild) MemberTellSurely(realm, *member, TEXT_NEW_HALL);
     }
     realm.accounts.SetChanged();
     GuildsTellChanges(realm);

@@ -3,8 +3,12 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Realm.h"
 
 static const TState<u32> s_called;  // of players
+
+using MissedLines = std::map<const Account*, std::vector<ChatMsgText>>;
+static const TState<MissedLines> s_missed;  // of realms: for those who weren't there to read them
 
 u32 MembersCount(const Party& party) {
     std::size_t count = party.players.size();
@@ -34,6 +38,27 @@ void MemberTell(const Player& player, const CText& text) {
     for (const Player* const member : player.party->players)
         member->session->Say(line);
 }
+
+void MemberTellSurely(CRealm& realm, const Account& account, const CText& text) {
+    const Player* const player = realm.players.Find(account);
+    if (player && player->agent) return TellPlayer(*player, text);
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    text.CopyTo(line.codedText);
+    s_missed[realm][&account].push_back(line);
+}
+
+void MembersTellSurely(CRealm& realm, const Party& party, const CText& text) {
+    for (const Account* const account : party.members)
+        MemberTellSurely(realm, *account, text);
+}
+
+static void Arrive(Player& player) {
+    if (const auto missed = s_missed[player.zone->realm].extract(player.account))
+        for (const ChatMsgText& line : missed.mapped())
+            player.session->Say(line);
+}
+
+static const CGameModule s_module({}, {.arrive = Arrive});
 
 void MemberCallTarget(Player& player, const Agent& target) {
     s_called[player] = target.id;

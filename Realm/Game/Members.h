@@ -7,5 +7,7 @@ u32 MembersCount(const Party& party);                      // at least 1
 Agent* MemberFindOwn(Player& player, u32 agentId);         // his character or one of those with him; else null
 Agent* MemberFindHero(Player& player, u32 agentId);        // one of those; null, and a refusal: none
 void MemberTell(const Player& player, const CText& text);  // a line of his to his party
+void MemberTellSurely(CRealm& realm, const Account& account, const CText& text);  // as soon as he stands in a map
+void MembersTellSurely(CRealm& realm, const Party& party, const CText& text);     // all who belong to it
 void MemberCallTarget(Player& player, const Agent& target);
 u32 MemberGetCalled(const Player& player);  // the agent that he calls his party to attack; 0: none

@@ -288,6 +288,27 @@ TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsWonGetsHisShareAsLongAsTheOthersAreTh
     EXPECT_EQ(cleo.GetAccount()->notes[u"RewardPoints"], after) << "once";
 }
 
+TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsLostHearsSoWhereverHePlaysNext) {
+    constexpr u32 TEXT_YOU_LOST = 62348;
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_YOU_LOST).CopyTo(line.codedText);
+    for (const bool returns : {true, false}) {
+        CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+        Queue(anna);
+        Queue(tormod);
+        anna.FollowTravel();
+        tormod.FollowTravel();
+        anna.Pass(INTRODUCTION + 1);
+        tormod.CutOff();
+        while (!anna->isLeaving)
+            HoldFlag(anna, 1);
+        anna.FollowTravel();
+        if (!returns) m_realm.players.Admit(*tormod.GetAccount(), TORMOD, QUAY);
+        tormod.ComeBack();
+        EXPECT_TRUE(tormod.HasHeard(line)) << returns;
+    }
+}
+
 TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
     constexpr u32 TEXT_BATTLE_WON = 62249, TEXT_OTHERS_LEFT = 62284;
     for (const bool firstOneLeaves : {true, false}) {
