@@ -107,10 +107,13 @@ bool BundleUse(Agent& agent, std::u16string_view kind) {
     for (Agent* const carrier : FightFindNear(agent, BESIDE_HIM, false)) {
         ItemPtr& bundle = s_held[*carrier];
         if (!bundle || bundle->kind.key != kind) continue;
-        if (!--bundle->quantity) {
-            bundle.reset();
-            ShowHeld(*carrier);
+        if (--bundle->quantity) {
+            for (const Player* const player : agent.zone->GetAudience())
+                ItemDescribe(*player->session, *bundle);
+            return true;
         }
+        bundle.reset();
+        ShowHeld(*carrier);
         return true;
     }
     return false;
