@@ -100,6 +100,24 @@ TEST_F(RealmFight, EachVictoryOverTheDiggerTeachesOneOfHisSkills) {
     EXPECT_TRUE(anna->sheet.skills.contains(FELLING_STROKE));
 }
 
+TEST_F(RealmFight, TheFallenLieThereWhileSomebodyChoosesOneOfTheirSkills) {  // their names are read from them
+    constexpr u32 OPENING_CUT = 57;
+    constexpr f32 LONG = 100;
+    CTestPlayer anna(m_realm, ANNA, DRILL_YARD);
+    anna->sheet.build.secondary = ConstSkillGetData(OPENING_CUT).profession;
+    const u32 tove = anna.Find(u"Tove").id;
+    FightHurt(anna.Find(u"Tove"), *anna->agent, 10'000, 0);
+    anna.Pass(LONG);
+    EXPECT_TRUE(anna->zone->Find(tove));
+    anna.CutOff();
+    anna.ComeBack();
+    anna.Pass(LONG);
+    EXPECT_TRUE(anna->zone->Find(tove));
+    anna.Ask(CharAskCaptureCancel{});
+    anna.Pass(1);
+    EXPECT_FALSE(anna->zone->Find(tove));
+}
+
 TEST_F(RealmFight, ThePartyHearsWhatSomebodyUsesFightsWithAndHoldsUp) {
     constexpr u32 TEXT_UPKEEP = 62110, TEXT_WEAPONS = 62112, TEXT_USE = 62125;
     CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
