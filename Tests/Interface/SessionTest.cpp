@@ -14,6 +14,8 @@
 #include "Pregame/Store/Store.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Fight.h"
+#include "View/AvApi.h"
 
 // What a player keeps when the connection breaks, when he changes his mind, and when he leaves.
 
@@ -124,6 +126,18 @@ TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
           Do([] { FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2); }, 0),
           Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
           Do([] { EXPECT_EQ(MissionCliGetMapId(), MISSION); })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoHasFallenComesBackAsHeWasAndGetsUp) {
+    static constexpr auto isDead = [] { return (AvGetCharFlags(CharCliAgentGetControlled()) & CHAR_STATUS_DEAD) != 0; };
+    Play({Do([] {
+              Agent& own = *GetRealmPlayer().agent;
+              FightHurt(own, own, 10'000, 0);
+              CInGame::Get().CutConnections();
+          }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Do([] { EXPECT_TRUE(isDead()); }),
+          Do([] { FightRaise(*GetRealmPlayer().agent, 1); }), Until("life", [] { return !isDead(); })},
          {.mapId = MISSION});
 }
 
