@@ -93,6 +93,13 @@ bool GamepadSearchCandidates(Search* search, Frame* frame) {
     return GamepadScoreCandidate(search, frame);
 }
 
+// The pointer's picture may cover what is meant: the way begins in its middle.
+Rect4f CutToMiddle(const Rect4f& pointer, u32 flickDir) {
+    const Coord2f middle = GamepadGetCenter(pointer);
+    return flickDir == FLICK_LEFT || flickDir == FLICK_RIGHT ? Rect4f{middle.x, pointer.bottom, middle.x, pointer.top}
+                                                             : Rect4f{pointer.left, middle.y, pointer.right, middle.y};
+}
+
 }  // namespace
 
 Rect4f GamepadGetVisibleRect(const Frame* frame) {
@@ -108,10 +115,11 @@ Frame* GamepadFindNext(const Frame* scope, const Frame* origin, const Rect4f& po
         control = control->m_parent;
     const bool fromFrame = control && control != scope;
     if (fromFrame) origin = control;
+    const Rect4f start = CutToMiddle(pointer, flickDir);
     Search search{.flickDir = flickDir,
                   .origin = origin,
-                  .originRect = fromFrame ? origin->m_outerRect : pointer,
-                  .pointerRect = pointer,
+                  .originRect = fromFrame ? origin->m_outerRect : start,
+                  .pointerRect = start,
                   .measureRect = origin ? origin->m_outerRect : pointer};
     const auto searchScope = [&] {
         for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))

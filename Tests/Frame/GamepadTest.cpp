@@ -116,6 +116,18 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Tick();
          },
          "picture.hover- b.hover+"},
+        {"from a text to the control beside it, which the pointer's picture covers",
+         [](CFrameScene& s) {
+             SmallButtons(s);
+             FrameSetGamepadFlags(s.Id("a"), 0, FRAME_GAMEPAD_CANDIDATE);
+             GamepadMovePointer({128, 125});
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             Pad(s).Press(RIGHT);
+             s.Tick();
+         },
+         "a.hover- b.hover+"},
         {"from a disabled control to the next",
          [](CFrameScene& s) {
              SmallButtons(s);

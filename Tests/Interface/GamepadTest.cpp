@@ -10,10 +10,14 @@
 #include "Game/RealmPlay.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
+#include "Realm/Game/Companions.h"
 #include "Text/ConstFile.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlDropList.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Party/GmSelectMission.h"
+#include "Windows/Party/PtUtil.h"
 
 // A gamepad that SDL makes up: its input takes the whole way of a real one's.
 
@@ -53,6 +57,13 @@ bool IsStanding() {
 
 bool HasOptions() {
     return FrameGetChild(FrameGetParent(FrameGetParent(GetGameView())), UI_ROOT_OPTIONS);
+}
+FrameId FindClass(FrameId id, FrameMsgProc proc) {  // the first of it, at any depth
+    FrameId found = FrameHasClass(id, proc) ? id : 0;
+    UiForEachChild(id, [&](FrameId child) {
+        if (!found) found = FindClass(child, proc);
+    });
+    return found;
 }
 bool IsPointingAt(i32 childCode) {
     return FrameGetMouseFocus() && FrameGetChildCode(FrameGetMouseFocus()) == childCode;
@@ -222,6 +233,23 @@ TEST_F(GamepadDeathTest, LeavesAnOpenWindowWithItsButtons) {
           Until("the pointer is in the map again", hasPointer), Tap(SDL_CONTROLLER_BUTTON_B),
           Until("it leaves the map", [=] { return !hasPointer(); }),
           Do([] { EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)); })});
+}
+
+TEST_F(GamepadDeathTest, GoesFromAHerosNameToTheListBelow) {
+    static FrameId s_list;
+    constexpr f32 ROW = 28;
+    Play({Do(PlugIn), Do([] { CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(1)); }),
+          Until("he is there", [] { return PtGetPartySize(PT_OWN_PARTY) == 2; }), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
+          Do([] { DialogShow(GetGameView(), DLG_MAP_WINDOW, true); }),
+          Until("there is a pointer", [] { return FrameIsShown(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER)); }),
+          Do([] {
+              s_list = FindClass(FrameGetChild(GetGameView(), CONTROL_PARTY_MAIN), UiCtlDropListProc);
+              Size2f size;
+              FrameGetGeometry(s_list, nullptr, &size);
+              GamepadMovePointer(FrameMapPoint(s_list, {size.width / 2, size.height + ROW / 4}, FRAME_ROOT));
+          }),
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
+          Until("the pointer is at \"Add a hero\"", [] { return FrameGetMouseFocus() == s_list; })});
 }
 
 TEST_F(GamepadDeathTest, ReachesTheMissions) {
