@@ -191,6 +191,7 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
                   EXPECT_FALSE(CharCliAgentGetControlled());
                   EXPECT_TRUE(GetObservedParties() && FrameIsShown(GetObservedParties()));
                   EXPECT_EQ(MissionCliGetReturnMap(), 0u);
+                  PrefSetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH, true);
               },
               30),
           Do([] {
@@ -205,7 +206,13 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
               ASSERT_TRUE(questionId);
               CtlBtnClick(FrameGetChild(questionId, DLG_MSG_CHILD_BTN_6));
           }),
-          UntilHome(), Do([] { EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)) << "she had none open"; }),
+          UntilHome(), Do([] {
+              constexpr u32 COUNTDOWN = 1;
+              EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_MAP_WINDOW)) << "she had none open";
+              EXPECT_TRUE(In({AUTO})) << "this one was";
+              EXPECT_FALSE(In({AUTO, COUNTDOWN})) << "nobody is taken to the next match unasked";
+              EXPECT_TRUE(PrefGetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH));
+          }),
           Open(), Choose(), Watch(), UntilWatching(),
           Do([] { delete std::exchange(s_other, nullptr); }),  // and now he has gone
           UntilHome()},

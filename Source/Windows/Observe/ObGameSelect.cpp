@@ -45,9 +45,7 @@ class CObAutoPanel : public CUiCtl {
         if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED && notify.notifyId != CTL_BTN_NOTIFY_UNCHECKED) return;
         const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
         PrefSetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH, isChecked);
-        if (isChecked) return Start();
-        Unsubscribe({FRAME_MSG_UPDATE});
-        UiDestroyChild(m_frameId, CHILD_TIME);
+        isChecked ? Start() : Stop();
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         const f32 before = std::ceil(m_secondsLeft);
@@ -62,7 +60,11 @@ class CObAutoPanel : public CUiCtl {
         room.Top(CHILD_TIME);
     }
 
-    void Stop() const { CtlBtnSetChecked(Child(CHILD_CHECK), false); }
+    void Stop() const {
+        CtlBtnSetChecked(Child(CHILD_CHECK), false);
+        Unsubscribe({FRAME_MSG_UPDATE});
+        UiDestroyChild(m_frameId, CHILD_TIME);
+    }
     void Restart() {
         if (CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
     }
