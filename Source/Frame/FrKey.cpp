@@ -1,10 +1,14 @@
 #include "Frame/FrKey.h"
 
 #include <numeric>
+#include <utility>
 
 #include "Base/Key.h"
 #include "Event/Event.h"
 #include "Frame/FrInternal.h"
+#include "Frame/FrKeyPress.h"
+
+static_assert(FRAME_KEY_ALWAYS < FRAME_KEY_NOT_ESCAPE);
 
 namespace {
 
@@ -34,6 +38,7 @@ TArray<KeyPress> s_pressed;
 Frame* s_focus;
 TArray<KeyModal> s_modalStack;
 u32 s_imeLanguage;
+u32 s_pressedKey = NO_KEY;  // whose press a frame is handling
 
 struct KeyRemap {
     u32 table[KEYS];  // by key: what it is delivered as besides itself
@@ -81,6 +86,7 @@ const KeyRecord* KeyFindRegistration(u32 key, u32 modifiers, u32 pressedKey) {
     const KeyRecord* best = nullptr;
     for (const KeyRecord& record : s_registrations) {
         if (record.key != key || !ModifiersMatch(record, modifiers)) continue;
+        if (record.flags & FRAME_KEY_NOT_ESCAPE && pressedKey == KEY_ESCAPE) continue;
         if (KeyPrefer(best ? best->frame : nullptr, best ? best->flags : 0, record.frame, record.flags, pressedKey))
             best = &record;
     }
@@ -172,7 +178,9 @@ void KeyOnDownEvent(const EventKey& event) {
 
     if (!event.repeat) *FindPress(event.key) = {event.key, deliveredKey, target};
     const FrameMsgKey msg{deliveredKey, event.repeat, event.modifiers};
+    const u32 outer = std::exchange(s_pressedKey, event.key);
     FrameSend(target, FRAME_MSG_KEY_DOWN, &msg);
+    s_pressedKey = outer;
 }
 
 void KeyOnUpEvent(const EventKey& event) {
@@ -392,6 +400,10 @@ bool FrameEnumKeyRemap(u32 code, u32* enumIndex, u32* osKey) {
         if (s_remap.table[*osKey] == code) return true;
     }
     return false;
+}
+
+u32 FrameGetPressedKey() {
+    return s_pressedKey;
 }
 
 bool FrameIsKeyDown(u32 key) {

@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "Base/Key.h"
+#include "Frame/FrKeyPress.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliMove.h"
@@ -12,7 +14,6 @@
 #include "Net/NetCli.h"
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmViewWindows.h"
@@ -89,7 +90,8 @@ void OnClose(const KeyPress& key) {
         AvResetTargetCycle();
     else if (CharCliHoldsBundle())
         CharCliDropBundle();
-    else if (!UiCtlDlgHasCloseKeys() || !DialogCloseAll(key.view, true))
+    else if ((FrameGetPressedKey() == KEY_ESCAPE && PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) ||
+             !DialogCloseAll(key.view, true))
         GmViewCancelAction(key);
 }
 

@@ -275,6 +275,10 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
 
 TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
     Play({Do([] {
+              std::array<u32, KEYS> keys;
+              std::ranges::copy(ConstKeyGetDefaultBindings(), keys.begin());
+              keys['X'] = CONST_KEY_CLOSE;
+              PrefSetKeys(keys);
               PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, true);
               DialogShow(GetGameView(), DLG_INVENTORY, true);
               AvSetManualTarget(GetRealmAgent(u"Guide").id);
@@ -285,6 +289,13 @@ TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
           }),
           Do([] {
               EXPECT_TRUE(Dialog(DLG_INVENTORY));
+              PressKey('X');
+          }),
+          Do([] {
+              EXPECT_FALSE(Dialog(DLG_INVENTORY)) << "another key for the same still closes them";
+              DialogShow(GetGameView(), DLG_INVENTORY, true);
+          }),
+          Do([] {
               PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, false);
               PressKey(KEY_ESCAPE);
           }),

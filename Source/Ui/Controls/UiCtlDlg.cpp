@@ -6,6 +6,7 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Frame/FrKeyPress.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
@@ -169,16 +170,14 @@ void TellMoved(FrameId frameId) {
 
 }  // namespace
 
-bool UiCtlDlgHasCloseKeys() {
-    return FrameIsGamepadActive() || !PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS);
-}
-
 void UiCtlDlgSetCloseKeys(FrameId frameId, bool hasClose, bool enabled) {
-    const bool isOn = hasClose && enabled && !IsMaximized(frameId) && UiCtlDlgHasCloseKeys();
-    for (const u32 key : {u32{CONST_KEY_CLOSE}, u32{KEY_ESCAPE}}) {
-        FrameUnregisterKey(frameId, key, 0);
-        if (isOn) FrameRegisterKey(frameId, key, 0);
-    }
+    const bool staysForEscape = PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS);
+    for (const u32 flags : {0u, FRAME_KEY_NOT_ESCAPE})
+        FrameUnregisterKey(frameId, CONST_KEY_CLOSE, flags);
+    FrameUnregisterKey(frameId, KEY_ESCAPE, 0);
+    if (!hasClose || !enabled || IsMaximized(frameId)) return;
+    FrameRegisterKey(frameId, CONST_KEY_CLOSE, staysForEscape ? FRAME_KEY_NOT_ESCAPE : 0);
+    if (!staysForEscape) FrameRegisterKey(frameId, KEY_ESCAPE, 0);
 }
 
 u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -209,7 +208,7 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         case FRAME_MSG_KEY_DOWN: {
             const u32 key = static_cast<const FrameMsgKey*>(msg)->key;
-            if ((key != CONST_KEY_CLOSE && key != KEY_ESCAPE) || !UiCtlDlgHasCloseKeys()) break;
+            if (key != CONST_KEY_CLOSE && (key != KEY_ESCAPE || PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))) break;
             FrameClose(frameId);
             if (!FrameIsValid(frameId)) return 0;
             break;
@@ -236,7 +235,6 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (!(flags & UI_DLG_QUIET)) TellMoved(frameId);
             break;
         case FRAME_MSG_GAMEPAD_MODE:
-            SetCloseKeys(hdr);
             FrameInvalidate(frameId);
             break;
         case UI_DLG_MSG_SET_TINT:  // without a colour it is another question, of a scrolling view

@@ -24,8 +24,6 @@ enum EUiDlg : u32 {  // class flags
 
 constexpr u32 UI_DLG_MSG_SET_TINT = 0x7FFFFFFF;  // const GrColor*
 
-// Whether windows take them: Escape leaves them open for whoever wants that, and a gamepad's button never does.
-bool UiCtlDlgHasCloseKeys();
 // For windows that draw themselves: the keys that close a window, as long as it isn't maximised.
 void UiCtlDlgSetCloseKeys(FrameId frameId, bool hasClose, bool enabled);
 

@@ -129,8 +129,7 @@ public:
                                              UiOn<UI_MSG_ITEM_ADDED, &CMain::Refresh>(),
                                              UiOn<UI_MSG_ITEM_REMOVED, &CMain::OnItemRemoved>(),
                                              UiOn<UI_MSG_ITEM_CHANGED, &CMain::OnItemChanged>(),
-                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CMain::OnPref>(),
-                                             UiOn<FRAME_MSG_GAMEPAD_MODE, &CMain::SetCloseKeys>()};
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CMain::OnPref>()};
 };
 
 }  // namespace

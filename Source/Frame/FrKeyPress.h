@@ -1,0 +1,9 @@
+#pragma once
+#include "Frame/FrApi.h"
+
+// A key is delivered as itself or as the command that it sends. Whoever gets the command can tell here whose it is.
+
+constexpr u32 FRAME_KEY_NOT_ESCAPE = 0x100;  // for FrameRegisterKey: a command that this frame doesn't take from Escape
+
+// While a frame handles a press: what was pressed. A gamepad presses commands.
+u32 FrameGetPressedKey();
