@@ -124,6 +124,9 @@ Knowledge KnowWorld() {
                           static_cast<f64>(marker.data.y), Text(marker.tip).c_str()));
     for (const auto& [box, score] : g_mission->facts.scores)
         known.insert(Line("score %s: %s", Text(score.label).c_str(), Text(score.value).c_str()));
+    if (!g_mission->facts.scores.empty())  // else they may remember those of another battle
+        for (const TArray<u32>& scores : state.titles.teamScores)
+            known.insert("course of the battle " + Words(scores.Span()));
     for (const auto& [number, team] : g_mission->facts.parties)
         if (PartyFind(number))  // clients remember the others, too
             known.insert(Line("team record %u: team %x, colour %u, %s", number, team.teamToken, team.colorId,
