@@ -48,7 +48,8 @@ public:
     bool SayOf(const Record& fact, const Record& plain) {
         return Add(fact, plain, fact, plain.agentId);
     }
-    // What ends by itself in clients, too, such as an effect whose `news` give the time left.
+    // What never ends, as a guild's name, or also ends by itself in clients: an effect, whose `news` give the time
+    // left.
     template <class Record>
     bool SayPassing(const Record& fact, const Record& news) {
         return Add(fact, fact, news, UNENDED);
