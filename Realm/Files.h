@@ -49,7 +49,7 @@ private:
 
 class CFileSession : public CSealedSession {
 public:
-    CFileSession(CFileStore* store, const CurveKey& secret) : CSealedSession(secret), m_store(store) {}
+    CFileSession(CFileStore* store, const PlatCurveKey& secret) : CSealedSession(secret), m_store(store) {}
     bool IsBusy() const override { return m_file && !m_file->IsDone(); }
     bool IsStuck() const override { return m_answers.Count() > MAX_UNREAD_BYTES; }
 

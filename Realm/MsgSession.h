@@ -9,7 +9,7 @@
 
 class CMsgSession : public CSealedSession {
 public:
-    CMsgSession(const CMsgChannel& channel, const CurveKey& secret, u32 wireHash)
+    CMsgSession(const CMsgChannel& channel, const PlatCurveKey& secret, u32 wireHash)
         : CSealedSession(secret), m_channel(channel), m_wireHash(wireHash) {}
 
     template <class Record>

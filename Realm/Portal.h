@@ -9,7 +9,7 @@
 
 class CPortalSession : public CSealedSession {
 public:
-    CPortalSession(CAccounts* accounts, const CurveKey& secret) : CSealedSession(secret), m_accounts(accounts) {}
+    CPortalSession(CAccounts* accounts, const PlatCurveKey& secret) : CSealedSession(secret), m_accounts(accounts) {}
     bool IsBusy() const override { return m_password != nullptr; }
     bool IsOver() const override { return m_isOver; }
 

@@ -14,7 +14,7 @@
 CRealm::CRealm() : wireHash(MsgGetWireHash()) {
     if (ServerKeyGetSecret(&key, true)) return;
     LogMsg(LOG_ERROR, "The realm can't keep a key: no client will know it");
-    key = CurveMakeSecret();
+    key = PlatCurveMakeSecret();
 }
 
 std::unique_ptr<CSession> CRealm::Create(u8 protocol) {

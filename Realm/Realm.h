@@ -1,6 +1,6 @@
 #pragma once
-#include "Base/Curve.h"
 #include "Base/ExeTime.h"
+#include "Platform/PlatCurve.h"
 #include "Realm/Accounts.h"
 #include "Realm/Files.h"
 #include "Realm/Game/Ground.h"
@@ -32,7 +32,7 @@ public:
     CPlayers players;
     std::vector<u8> motd;   // as the client keeps it; empty: there is none
     std::vector<u8> guide;  // a page for browsers
-    CurveKey key;           // secret: by it clients know the realm
+    PlatCurveKey key;       // secret: by it clients know the realm
     u32 wireHash;           // of the clients that may come
     u16 port = 0;           // where they find the game server
     CStates states;

@@ -6,7 +6,7 @@
 
 class CSealedSession : public CSession {
 public:
-    explicit CSealedSession(const CurveKey& secret) : m_secret(secret) {}
+    explicit CSealedSession(const PlatCurveKey& secret) : m_secret(secret) {}
     std::size_t Receive(std::span<const u8> bytes) final;
     void Send(TArray<u8>* out) final;
 
@@ -16,7 +16,7 @@ protected:
     virtual void Speak(TArray<u8>* out) = 0;
 
 private:
-    const CurveKey& m_secret;  // by which clients know the server
+    const PlatCurveKey& m_secret;  // by which clients know the server
     bool m_isAgreed = false;
     CMsgCipher m_cipher;
     TArray<u8> m_reply;  // that goes out as it is

@@ -1,14 +1,7 @@
 #include "Base/Crypt.h"
 
-#include <openssl/core_names.h>
-#include <openssl/evp.h>
-#include <openssl/param_build.h>
-#include <openssl/rsa.h>
-
 #include <algorithm>
 #include <bit>
-
-#include "Platform/PlatOwned.h"
 
 namespace {
 
@@ -188,46 +181,6 @@ void CptHashList(u32 algorithm, u8* digest, std::span<const std::span<const u8>>
 
 void CptHash(u32 algorithm, u8* digest, std::span<const u8> data) {
     CptHashList(algorithm, digest, std::span(&data, 1));
-}
-
-void CptMac(u8* code, std::span<const u8> key, std::span<const std::span<const u8>> buffers) {
-    ASSERT(key.size() <= BLOCK_BYTES);
-    const TOwned<EVP_PKEY, EVP_PKEY_free> own(
-        EVP_PKEY_new_raw_private_key(EVP_PKEY_HMAC, nullptr, key.data(), key.size()));
-    const TOwned<EVP_MD_CTX, EVP_MD_CTX_free> context(EVP_MD_CTX_new());
-    bool isDone = EVP_DigestSignInit(context.get(), nullptr, EVP_sha256(), nullptr, own.get());
-    for (const std::span<const u8> buffer : buffers)
-        isDone = isDone && EVP_DigestSignUpdate(context.get(), buffer.data(), buffer.size());
-    std::size_t bytes = 32;
-    isDone = isDone && EVP_DigestSignFinal(context.get(), code, &bytes);
-    ASSERT(isDone);
-}
-
-static TOwned<EVP_PKEY, EVP_PKEY_free> MakePublicKey(const char* modulus) {
-    constexpr u32 EXPONENT = 65537;
-    BIGNUM* number = nullptr;
-    BN_hex2bn(&number, modulus);
-    const TOwned<BIGNUM, BN_free> owned(number);
-    const TOwned<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
-    OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_RSA_N, number);
-    OSSL_PARAM_BLD_push_uint(builder.get(), OSSL_PKEY_PARAM_RSA_E, EXPONENT);
-    const TOwned<OSSL_PARAM, OSSL_PARAM_free> parameters(OSSL_PARAM_BLD_to_param(builder.get()));
-    const TOwned<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
-    EVP_PKEY* key = nullptr;
-    if (EVP_PKEY_fromdata_init(context.get()) > 0)
-        EVP_PKEY_fromdata(context.get(), &key, EVP_PKEY_PUBLIC_KEY, parameters.get());
-    return TOwned<EVP_PKEY, EVP_PKEY_free>(key);
-}
-
-bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature) {
-    constexpr int MIN_BITS = 2048;
-    const TOwned<EVP_PKEY, EVP_PKEY_free> key = MakePublicKey(modulus);
-    if (!key || EVP_PKEY_get_bits(key.get()) < MIN_BITS) return false;
-    const TOwned<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(EVP_PKEY_CTX_new(key.get(), nullptr));
-    return EVP_PKEY_verify_init(context.get()) > 0 &&
-           EVP_PKEY_CTX_set_rsa_padding(context.get(), RSA_PKCS1_PADDING) > 0 &&
-           EVP_PKEY_CTX_set_signature_md(context.get(), EVP_sha256()) > 0 &&
-           EVP_PKEY_verify(context.get(), signature.data(), signature.size(), digest.data(), digest.size()) > 0;
 }
 
 HCryptKey CptKeyCreate(u32 algorithm, std::span<const u8> key) {

@@ -13,14 +13,6 @@ enum ECptAlgorithm : u32 {
 void CptHash(u32 algorithm, u8* digest, std::span<const u8> data);
 void CptHashList(u32 algorithm, u8* digest, std::span<const std::span<const u8>> buffers);  // of all in a row
 
-// The code of a message by which those who share the key, of up to 64 bytes, see that it is theirs and whole: HMAC with
-// SHA-256, 32 bytes.
-void CptMac(u8* code, std::span<const u8> key, std::span<const std::span<const u8>> buffers);
-
-// Whether the owner of an RSA key has signed data of this SHA-256 digest, as "openssl dgst -sha256 -sign" does. The key
-// is its modulus in hexadecimal digits, of 2048 bits at least.
-[[nodiscard]] bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature);
-
 // One thread at a time uses a key. Each call goes on in the key's one stream, whichever handle it comes by.
 using HCryptKey = THandle<struct HCryptKeyTag>;
 HCryptKey CptKeyCreate(u32 algorithm, std::span<const u8> key);

@@ -1,7 +1,5 @@
 #include "Client/ErrMail.h"
 
-#include <strings.h>
-
 #include <atomic>
 #include <string>
 #include <string_view>
@@ -147,7 +145,7 @@ struct CErrMail::Job {
         while (!isCancelled) {
             if (!line.Hear(&received)) break;
             for (std::size_t end; (end = received.find('\n')) != received.npos; received.erase(0, end + 1)) {
-                if (state == OFFER && end >= 12 && !strncasecmp(&received[4], "starttls", 8)) offersTls = true;
+                if (state == OFFER && end >= 12 && !StrCmpI(&received[4], "starttls", 8)) offersTls = true;
                 if (end < 4 || received[3] != ' ') continue;  // more lines of the same reply follow
                 const bool isRefused = received[0] != (state == MAIL ? '3' : '2');
                 if (isRefused && (state == SECRET || state == END)) return false;

@@ -3,13 +3,10 @@
 #include <openssl/bn.h>
 
 #include <cstdlib>
-#include <memory>
 
-template <auto free>
-struct Free {
-    void operator()(auto* object) const { free(object); }
-};
-using Number = std::unique_ptr<BIGNUM, Free<BN_clear_free>>;
+#include "Platform/PlatOwned.h"
+
+using Number = TOwned<BIGNUM, BN_clear_free>;
 
 static Number Read(std::span<const u8> bytes) {
     return Number(BN_lebin2bn(bytes.data(), static_cast<int>(bytes.size()), nullptr));
@@ -17,7 +14,7 @@ static Number Read(std::span<const u8> bytes) {
 
 void PlatModExp(std::span<u8> power, std::span<const u8> base, std::span<const u8> exponent,
                 std::span<const u8> modulus) {
-    const std::unique_ptr<BN_CTX, Free<BN_CTX_free>> context(BN_CTX_new());
+    const TOwned<BN_CTX, BN_CTX_free> context(BN_CTX_new());
     const Number result(BN_new()), b = Read(base), e = Read(exponent), m = Read(modulus);
     if (e && m && BN_is_odd(m.get())) BN_set_flags(e.get(), BN_FLG_CONSTTIME);
     const bool isDone = context && result && b && e && m &&

@@ -5,16 +5,7 @@
 #include "Base/Assert.h"
 #include "Base/Str.h"
 #include "Image/ImgScale.h"
-
-#define STB_IMAGE_IMPLEMENTATION
-#define STB_IMAGE_STATIC
-#define STBI_ONLY_JPEG
-#define STBI_ONLY_PNG
-#define STBI_NO_STDIO
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wunused-function"
-#include <stb/stb_image.h>
-#pragma GCC diagnostic pop
+#include "Platform/PlatImage.h"
 
 // ---- Texts and buttons ----
 
@@ -175,14 +166,8 @@ void CDnPercentBar::Draw(const CDnSurface& surface) {
 // ---- Pictures ----
 
 DnPicture DnPictureDecode(std::span<const u8> file) {
-    i32 width, height, channels;
-    u8* const rgba = stbi_load_from_memory(file.data(), static_cast<i32>(file.size()), &width, &height, &channels, 4);
-    if (!rgba) return {};
-    DnPicture picture = {{static_cast<u32>(width), static_cast<u32>(height)}, {}};
-    picture.pixels.resize(std::size_t{picture.dims.x} * picture.dims.y);
-    for (std::size_t i = 0; i < picture.pixels.size(); ++i)
-        picture.pixels[i] = GrColorMake(rgba[4 * i], rgba[4 * i + 1], rgba[4 * i + 2], rgba[4 * i + 3]);
-    stbi_image_free(rgba);
+    DnPicture picture;
+    if (!PlatImageDecode(file, &picture.dims, &picture.pixels)) return {};
     return picture;
 }
 

@@ -75,8 +75,8 @@ protected:
         m_session->Receive(bytesOf(agreement.Ask(protocol)));
         TArray<u8> reply;
         m_session->Send(&reply);
-        EXPECT_TRUE(agreement.Agree(CurveGetPublic(realm.key), *reinterpret_cast<const MsgConnectReply*>(reply.Data()),
-                                    m_cipher.get()));
+        EXPECT_TRUE(agreement.Agree(PlatCurveGetPublic(realm.key),
+                                    *reinterpret_cast<const MsgConnectReply*>(reply.Data()), m_cipher.get()));
         AskBytes(bytesOf(hello));
         m_heard.Truncate(0);
     }

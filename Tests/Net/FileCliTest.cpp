@@ -146,7 +146,7 @@ namespace {
 
 // Greets as a server should, and then does what the test wants.
 struct CLiar : CSealedSession {
-    CLiar(const CurveKey& secret, std::function<void(TArray<u8>* out, u32 sequence)> answer)
+    CLiar(const PlatCurveKey& secret, std::function<void(TArray<u8>* out, u32 sequence)> answer)
         : CSealedSession(secret), m_answer(std::move(answer)) {}
     std::size_t Hear(std::span<const u8> words) override {
         for (CByteReader reader(words); reader.Left();) {

@@ -113,7 +113,7 @@ public:
     }
 
     CFileStore files;
-    CurveKey key;                                            // secret: by it clients know the server
+    PlatCurveKey key;                                        // secret: by it clients know the server
     std::function<std::unique_ptr<CSession>()> makeSession;  // in place of the real one
     std::atomic<bool> isCutting{false};                      // the connection, after some bytes, again and again
     std::atomic<u32> cuts{0};

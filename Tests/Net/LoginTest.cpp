@@ -374,7 +374,7 @@ TEST(Login, EndsForWhoeverAsksAndDoesNotRead) {
         u32 received;
         ASSERT_EQ(PlatTcpReceiveAll(tcp, bytesOf(reply), &received), PLAT_TCP_DONE);
         CMsgCipher cipher;
-        ASSERT_TRUE(agreement.Agree(CurveGetPublic(realm.key), reply, &cipher));
+        ASSERT_TRUE(agreement.Agree(PlatCurveGetPublic(realm.key), reply, &cipher));
         MsgHello hello{.programId = 0, .build = 0, .wireHash = realm.wireHash, .key = {}};
         TArray<u8> greeting;
         cipher.Encipher(&greeting, bytesOf(hello));

@@ -249,7 +249,7 @@ TEST(Relay, CantSwapAFile) {
         FillArchive(folder.In("server.snapshot"), content);
         FillArchive(folder.In("other.snapshot"), other);
         CFileRealm impostor, realm;
-        impostor.key = CurveMakeSecret();
+        impostor.key = PlatCurveMakeSecret();
         impostor.files.AddArchive(folder.In("other.snapshot").c_str());
         realm.files.AddArchive(folder.In("server.snapshot").c_str());
         impostor.Start();
@@ -266,7 +266,7 @@ TEST(Relay, CantSwapAFile) {
 }
 
 TEST(Relay, RepeatsALoginInVain) {
-    const CurveKey realm = CurveMakeSecret();
+    const PlatCurveKey realm = PlatCurveMakeSecret();
     CAccounts accounts;
     CMsgAgreement client;
     const MsgConnect connect = client.Ask(CONNECT_PORTAL);
@@ -279,7 +279,7 @@ TEST(Relay, RepeatsALoginInVain) {
     TArray<u8> reply, question, answer;
     begin(session, &reply);
     CMsgCipher cipher;
-    ASSERT_TRUE(client.Agree(CurveGetPublic(realm), *reinterpret_cast<MsgConnectReply*>(reply.Data()), &cipher));
+    ASSERT_TRUE(client.Agree(PlatCurveGetPublic(realm), *reinterpret_cast<MsgConnectReply*>(reply.Data()), &cipher));
     const std::string text = XmlWrite({{"Login", {{"name", "anna@example.org"}, {"password", "secret7"}}}});
     cipher.Encipher(&question, {reinterpret_cast<const u8*>(text.c_str()), text.size() + 1});
     EXPECT_EQ(session.Receive(question.Span()), question.Count());
@@ -300,7 +300,7 @@ TEST(Relay, CantStandInForTheRealm) {
     EXPECT_RUN(([] {
         CTestRealm impostor;
         impostor.accounts.Add(ANNA);
-        impostor.key = CurveMakeSecret();
+        impostor.key = PlatCurveMakeSecret();
         impostor.Start();
         CTestClient client;
         EXPECT_NE(LogIn(client), u32{NET_SUCCESS});

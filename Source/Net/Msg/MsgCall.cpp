@@ -14,7 +14,7 @@ u32 CMsgCall::Hear(TArray<u8>* said, std::span<const u8> bytes) {
     if (!m_isAgreed) {
         const auto reply = reader.Read<MsgConnectReply>();
         if (!reader.IsOk()) return 0;  // the rest is still to come
-        CurveKey serverKey;
+        PlatCurveKey serverKey;
         m_isAgreed = reply.mark == MSG_REPLY_MARK && ServerKeyFind(m_server, &serverKey) &&
                      m_agreement.Agree(serverKey, reply, &m_cipher);
         if (!m_isAgreed) return MSG_CIPHER_FAULT;

@@ -8,7 +8,7 @@
 #include "Base/OsStore.h"
 
 using PacketBytes = u16;  // of the content, which follows; the code ends the packet
-static_assert(sizeof(PacketBytes) + MSG_CIPHER_CONTENT + sizeof(SealCode) == 1460);
+static_assert(sizeof(PacketBytes) + MSG_CIPHER_CONTENT + sizeof(PlatSealCode) == 1460);
 
 CMsgCipher::~CMsgCipher() {
     for (Direction* direction : {&m_send, &m_receive})
@@ -35,7 +35,7 @@ void CMsgCipher::Encipher(TArray<u8>* out, std::span<const u8> in) {
         writer.WriteBytes(in.first(bytes));
         const std::span<u8> packet = out->Span().subspan(begin);
         const std::span<u8> head = packet.first(sizeof bytes), content = packet.subspan(sizeof bytes);
-        writer.Write(SealClose(m_send.key, m_send.packets++, head, content));
+        writer.Write(PlatSealClose(m_send.key, m_send.packets++, head, content));
         in = in.subspan(bytes);
     }
 }
@@ -46,11 +46,11 @@ u32 CMsgCipher::Decipher(TArray<u8>* out, std::span<const u8> in) {
         const auto bytes = reader.Read<PacketBytes>();
         if (reader.IsOk() && (!bytes || bytes > MSG_CIPHER_CONTENT)) return MSG_CIPHER_FAULT;
         const std::span<const u8> sealed = reader.Bytes(bytes);
-        const auto code = reader.Read<SealCode>();
+        const auto code = reader.Read<PlatSealCode>();
         if (!reader.IsOk()) return begin;
         const u32 said = out->Append(sealed);
         const std::span<const u8> head = in.subspan(begin, sizeof bytes);
-        if (SealOpen(m_receive.key, m_receive.packets++, head, out->Span().subspan(said), code)) continue;
+        if (PlatSealOpen(m_receive.key, m_receive.packets++, head, out->Span().subspan(said), code)) continue;
         out->Truncate(said);
         return MSG_CIPHER_FAULT;
     }

@@ -1,6 +1,6 @@
 #pragma once
 #include "Base/Array.h"
-#include "Base/Seal.h"
+#include "Platform/PlatSeal.h"
 
 // What two sides say who share a secret. It travels in packets that nobody else can read, and none can be changed, left
 // out or repeated without the other side noticing.
@@ -24,7 +24,7 @@ public:
 
 private:
     struct Direction {
-        SealKey key;
+        PlatSealKey key;
         u64 packets = 0;
     };
     Direction m_send, m_receive;

@@ -45,18 +45,18 @@ CMsgAgreement::~CMsgAgreement() {
 const MsgConnect& CMsgAgreement::Ask(u8 protocol) {
     m_connect.protocol = protocol;
     std::ranges::copy(m_publicValue, m_connect.publicValue);
-    m_connect.curveValue = CurveGetPublic(m_curveSecret);
+    m_connect.curveValue = PlatCurveGetPublic(m_curveSecret);
     return m_connect;
 }
 
-bool CMsgAgreement::Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const {
+bool CMsgAgreement::Agree(const PlatCurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const {
     return Start({m_curveSecret, reply.curveValue}, {m_curveSecret, serverKey}, m_connect, reply, false, cipher);
 }
 
-bool CMsgAgreement::Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
+bool CMsgAgreement::Answer(const PlatCurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
                            CMsgCipher* cipher) const {
     std::ranges::copy(m_publicValue, reply->publicValue);
-    reply->curveValue = CurveGetPublic(m_curveSecret);
+    reply->curveValue = PlatCurveGetPublic(m_curveSecret);
     return Start({m_curveSecret, connect.curveValue}, {serverSecret, connect.curveValue}, connect, *reply, true,
                  cipher);
 }
@@ -71,9 +71,9 @@ bool CMsgAgreement::Start(const CurvePair& fresh, const CurvePair& lasting, cons
 
     u8 number[MSG_PUBLIC_BYTES];
     CopyNumber(number, secret);
-    CurveKey shared[2];
-    const bool isSecret = CurveAgree(fresh.secret, fresh.otherValue, &shared[0]) &&
-                          CurveAgree(lasting.secret, lasting.otherValue, &shared[1]);
+    PlatCurveKey shared[2];
+    const bool isSecret = PlatCurveAgree(fresh.secret, fresh.otherValue, &shared[0]) &&
+                          PlatCurveAgree(lasting.secret, lasting.otherValue, &shared[1]);
     // With all that was said, so that both have to have heard the same.
     const std::span<const u8> secrets[] = {number, shared[0], shared[1], BytesOf(connect), BytesOf(reply)};
     if (isSecret) cipher->Start(secrets, isServer);

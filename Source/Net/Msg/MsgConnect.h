@@ -1,8 +1,8 @@
 #pragma once
-#include "Base/Curve.h"
 #include "Base/GameKey.h"
 #include "Net/Msg/MsgCipher.h"
 #include "Net/NetConst.h"
+#include "Platform/PlatCurve.h"
 
 // How a connection for messages or files begins. The client sends MsgConnect, the server answers with MsgConnectReply,
 // and from then on both say everything through a cipher. Its keys come from three secrets that never travel:
@@ -26,7 +26,7 @@ struct MsgConnect {
     u8 reserved = 0;
     u16 bytes = sizeof(MsgConnect);
     u8 publicValue[MSG_PUBLIC_BYTES] = {};
-    CurveKey curveValue = {};
+    PlatCurveKey curveValue = {};
 };
 static_assert(sizeof(MsgConnect) == 100);
 
@@ -34,7 +34,7 @@ constexpr u32 MSG_REPLY_MARK = 0x53637A51;  // whoever begins otherwise is no se
 struct MsgConnectReply {
     u32 mark = MSG_REPLY_MARK;
     u8 publicValue[MSG_PUBLIC_BYTES] = {};
-    CurveKey curveValue = {};
+    PlatCurveKey curveValue = {};
 };
 static_assert(sizeof(MsgConnectReply) == 100);
 
@@ -65,20 +65,20 @@ public:
 
     // The client's: first this, then the server's public key and its answer.
     const MsgConnect& Ask(u8 protocol);
-    [[nodiscard]] bool Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const;
+    [[nodiscard]] bool Agree(const PlatCurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const;
     // The server's, with its secret key.
-    [[nodiscard]] bool Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
+    [[nodiscard]] bool Answer(const PlatCurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
                               CMsgCipher* cipher) const;
 
 private:
     struct CurvePair {
-        const CurveKey &secret, &otherValue;
+        const PlatCurveKey &secret, &otherValue;
     };
     bool Start(const CurvePair& fresh, const CurvePair& lasting, const MsgConnect& connect,
                const MsgConnectReply& reply, bool isServer, CMsgCipher* cipher) const;
 
     u8 m_secret[MSG_PUBLIC_BYTES];
     u8 m_publicValue[MSG_PUBLIC_BYTES];
-    CurveKey m_curveSecret = CurveMakeSecret();
+    PlatCurveKey m_curveSecret = PlatCurveMakeSecret();
     MsgConnect m_connect = {};
 };

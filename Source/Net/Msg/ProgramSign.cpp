@@ -5,6 +5,7 @@
 #include "Base/Crypt.h"
 #include "Base/Sites.h"
 #include "Net/Msg/ServerKey.h"
+#include "Platform/PlatSign.h"
 
 // The digest of what is signed, as Sites.h says how: the program's own digest, and a line with its build number.
 static std::array<u8, 32> GetDigest(const FileGreeting& program) {
@@ -16,23 +17,16 @@ static std::array<u8, 32> GetDigest(const FileGreeting& program) {
     return digest;
 }
 
-static std::array<u8, 32> MakeCode(const CurveKey& realmSecret, const FileGreeting& program) {
-    const std::array<u8, 32> digest = GetDigest(program);
-    const std::span<const u8> parts[] = {digest};
-    std::array<u8, 32> code;
-    CptMac(code.data(), realmSecret, parts);
-    return code;
-}
-
 bool ProgramIsSigned(const FileGreeting& program, std::span<const u8> signature) {
-    if (CptVerify(SITE_PROGRAM_KEY, GetDigest(program), signature)) return true;
-    CurveKey secret;
-    return ServerKeyGetSecret(&secret, false) && std::ranges::equal(MakeCode(secret, program), signature);
+    if (PlatSignVerify(SITE_PROGRAM_KEY, GetDigest(program), signature)) return true;
+    PlatCurveKey secret;
+    return ServerKeyGetSecret(&secret, false) &&
+           std::ranges::equal(PlatSignMakeCode(secret, GetDigest(program)), signature);
 }
 
 bool ProgramSign(const FileGreeting& program, TArray<u8>* signature) {
-    CurveKey secret;
+    PlatCurveKey secret;
     const bool isOurs = ServerKeyGetSecret(&secret, true);
-    if (isOurs) signature->Assign(MakeCode(secret, program));
+    if (isOurs) signature->Assign(PlatSignMakeCode(secret, GetDigest(program)));
     return isOurs;
 }

@@ -10,11 +10,11 @@ bool ServerKeyIsLocal(const ExeAddress& server) {
     return static_cast<u8>(server.host) == LOCAL_NET;
 }
 
-bool ServerKeyFind(const ExeAddress& server, CurveKey* publicKey) {
+bool ServerKeyFind(const ExeAddress& server, PlatCurveKey* publicKey) {
     if (ServerKeyIsLocal(server)) {
-        CurveKey secret;
+        PlatCurveKey secret;
         if (ServerKeyGetSecret(&secret, false)) {
-            *publicKey = CurveGetPublic(secret);
+            *publicKey = PlatCurveGetPublic(secret);
             return true;
         }
         LogMsg(LOG_ERROR, "This user has no realm on this machine");
@@ -26,6 +26,6 @@ bool ServerKeyFind(const ExeAddress& server, CurveKey* publicKey) {
     return false;
 }
 
-bool ServerKeyGetSecret(CurveKey* secret, bool create) {
+bool ServerKeyGetSecret(PlatCurveKey* secret, bool create) {
     return PlatUserKeyGet("Realm", *secret, create);
 }

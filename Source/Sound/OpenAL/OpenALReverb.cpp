@@ -1,7 +1,5 @@
 #include "Sound/OpenAL/OpenALReverbInternal.h"
 
-#include <AL/efx.h>
-
 #include <algorithm>
 #include <cmath>
 

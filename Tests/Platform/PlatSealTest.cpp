@@ -1,4 +1,4 @@
-#include "Base/Seal.h"
+#include "Platform/PlatSeal.h"
 
 #include <gtest/gtest.h>
 
@@ -6,23 +6,11 @@
 #include <string_view>
 #include <vector>
 
-#include "Base/Str.h"
+#include "Platform/Hex.h"
 
-namespace {
-
-std::vector<u8> FromHex(const char* digits) {
-    std::vector<u8> bytes(std::string_view(digits).size() / 2);
-    EXPECT_TRUE(StrParseHex(&digits, static_cast<u32>(bytes.size()), bytes.data(), nullptr));
-    return bytes;
-}
-
-}  // namespace
-
-TEST(Seal, IsThatOfTheStandard) {  // RFC 8439, appendix A.5
-    SealKey key;
-    SealCode code;
-    std::ranges::copy(FromHex("1c9240a5eb55d38af333888604f6b5f0473917c1402b80099dca5cbc207075c0"), key.begin());
-    std::ranges::copy(FromHex("eead9d67890cbb22392336fea1851f38"), code.begin());
+TEST(PlatSeal, IsThatOfTheStandard) {  // RFC 8439, appendix A.5
+    const PlatSealKey key = FromHex<32>("1c9240a5eb55d38af333888604f6b5f0473917c1402b80099dca5cbc207075c0");
+    const PlatSealCode code = FromHex<16>("eead9d67890cbb22392336fea1851f38");
     const std::vector<u8> head = FromHex("f33388860000000000004e91");
     const std::vector<u8> sealed = FromHex(
         "64a0861575861af460f062c79be643bd5e805cfd345cf389f108670ac76c8cb24c6cfc18755d43eea09ee94e382d26b0bdb7b73c321b01"
@@ -32,32 +20,32 @@ TEST(Seal, IsThatOfTheStandard) {  // RFC 8439, appendix A.5
         "27097a1049e617d91d361094fa68f0ff77987130305beaba2eda04df997b714d6c6f2c29a6ad5cb4022b02709b");
     constexpr u64 NUMBER = 0x0807060504030201;
     std::vector<u8> content = sealed;
-    ASSERT_TRUE(SealOpen(key, NUMBER, head, content, code));
+    ASSERT_TRUE(PlatSealOpen(key, NUMBER, head, content, code));
     EXPECT_TRUE(std::string_view(reinterpret_cast<char*>(content.data()), content.size())
                     .starts_with("Internet-Drafts are draft documents valid for a maximum of six months"));
-    EXPECT_EQ(SealClose(key, NUMBER, head, content), code);
+    EXPECT_EQ(PlatSealClose(key, NUMBER, head, content), code);
     EXPECT_EQ(content, sealed);
 }
 
-TEST(Seal, BreaksWithAnyChange) {
+TEST(PlatSeal, BreaksWithAnyChange) {
     constexpr u64 NUMBER = 5;
-    const SealKey key = {1, 2, 3};
+    const PlatSealKey key = {1, 2, 3};
     for (const u32 bytes : {0, 1, 16, 448, 449, 1442}) {  // the blocks of a run end at 448
         std::vector<u8> plain(bytes), head(3);
         std::iota(plain.begin(), plain.end(), u8{0});
         std::vector<u8> content = plain;
-        SealCode code = SealClose(key, NUMBER, head, content);
+        PlatSealCode code = PlatSealClose(key, NUMBER, head, content);
         const std::vector<u8> sealed = content;
         for (const std::span<u8> part : {std::span(head), std::span(content), std::span<u8>(code)})
             for (u8& byte : part) {
                 byte ^= 0x40;
-                EXPECT_FALSE(SealOpen(key, NUMBER, head, content, code));
+                EXPECT_FALSE(PlatSealOpen(key, NUMBER, head, content, code));
                 byte ^= 0x40;
             }
         EXPECT_EQ(content, sealed);
-        EXPECT_FALSE(SealOpen(key, NUMBER + 1, head, content, code));
-        EXPECT_FALSE(SealOpen({}, NUMBER, head, content, code));
-        EXPECT_TRUE(SealOpen(key, NUMBER, head, content, code));
+        EXPECT_FALSE(PlatSealOpen(key, NUMBER + 1, head, content, code));
+        EXPECT_FALSE(PlatSealOpen({}, NUMBER, head, content, code));
+        EXPECT_TRUE(PlatSealOpen(key, NUMBER, head, content, code));
         EXPECT_EQ(content, plain);
     }
 }

@@ -1,35 +1,36 @@
-#include "Base/Curve.h"
+#include "Platform/PlatCurve.h"
 
 #include <openssl/evp.h>
 
-#include "Base/Assert.h"
+#include <cstdlib>
+
 #include "Platform/PlatOwned.h"
 #include "Platform/PlatSystem.h"
 
 using Key = TOwned<EVP_PKEY, EVP_PKEY_free>;
 
-static Key MakeKey(const CurveKey& secret) {
+static Key MakeKey(const PlatCurveKey& secret) {
     Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_X25519, nullptr, secret.data(), secret.size()));
-    ASSERT(key);
+    if (!key) std::abort();  // there is no memory left
     return key;
 }
 
-CurveKey CurveMakeSecret() {
-    CurveKey secret;
+PlatCurveKey PlatCurveMakeSecret() {
+    PlatCurveKey secret;
     const bool isRandom = PlatRandomBytes(secret);
-    ASSERT(isRandom);
+    if (!isRandom) std::abort();
     return secret;
 }
 
-CurveKey CurveGetPublic(const CurveKey& secret) {
-    CurveKey publicValue;
+PlatCurveKey PlatCurveGetPublic(const PlatCurveKey& secret) {
+    PlatCurveKey publicValue;
     std::size_t bytes = publicValue.size();
     const bool isDone = EVP_PKEY_get_raw_public_key(MakeKey(secret).get(), publicValue.data(), &bytes);
-    ASSERT(isDone);
+    if (!isDone) std::abort();
     return publicValue;
 }
 
-bool CurveAgree(const CurveKey& secret, const CurveKey& publicValue, CurveKey* shared) {
+bool PlatCurveAgree(const PlatCurveKey& secret, const PlatCurveKey& publicValue, PlatCurveKey* shared) {
     const Key own = MakeKey(secret);
     const Key other(EVP_PKEY_new_raw_public_key(EVP_PKEY_X25519, nullptr, publicValue.data(), publicValue.size()));
     const TOwned<EVP_PKEY_CTX, EVP_PKEY_CTX_free> context(EVP_PKEY_CTX_new(own.get(), nullptr));
