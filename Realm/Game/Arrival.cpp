@@ -19,7 +19,7 @@
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
-#include "Realm/Game/Travel.h"
+#include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 #include "Text/ConstLand.h"
 #include "Text/ConstMission.h"
@@ -95,14 +95,14 @@ void OnEnter(CGameSession& session) {
 
 Agent MakeAgent(Player& player) {
     Agent agent;
-    agent.point = TravelFindRoom(*player.zone, *player.spot);
+    agent.point = WalkFindRoom(*player.zone, *player.spot);
     agent.angle = player.spot->facing;
     agent.team = player.party->team;
     agent.player = &player;
     agent.build = &player.sheet.build;
     agent.level = player.sheet.GetLevel();
     agent.heart = player.heart;
-    BuildFillVitals(agent);
+    FightFillVitals(agent);
     agent.vitals[VITAL_HEALTH].value *= player.health;
     if (player.diedAt) FightLayDown(agent, *player.diedAt);
     return agent;

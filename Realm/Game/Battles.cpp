@@ -335,7 +335,7 @@ void PlaceAtStart(Agent& agent) {
     const Spot start =
         agent.spawn ? Spot{agent.spawn->route.front(), agent.spawn->facing} : agent.zone->GetStart(agent.team);
     agent.angle = start.facing;
-    WalkPlace(agent, TravelFindRoom(*agent.zone, start));
+    WalkPlace(agent, WalkFindRoom(*agent.zone, start));
     if (agent.player) agent.player->session->Say(CharMsgControl{.agentId = agent.id});  // his camera turns, too
     FightRaise(agent, 1);
 }

@@ -88,7 +88,7 @@ u32 GetFavourEarned(const Player& player) {
 void Refill(Agent& agent, bool heals = true) {
     Vital before[VITALS];
     std::ranges::copy(agent.vitals, before);
-    BuildFillVitals(agent);
+    FightFillVitals(agent);
     for (u32 vital = 0; vital < VITALS; ++vital) {
         if (!heals) agent.vitals[vital].value = std::min(before[vital].value, agent.vitals[vital].most);
         FightTellVital(agent, vital);
@@ -247,20 +247,6 @@ const CGameModule s_module({GameReceive<OnSkillPlace>(), GameReceive<OnRaise>(),
                            {.fall = Fall});
 
 }  // namespace
-
-void BuildFillVitals(Agent& agent) {
-    constexpr u32 HEALTH = 80, HEALTH_PER_LEVEL = 20, ENERGY = 25, ENERGY_PER_POINT = 2;
-    const u32 own = agent.person ? agent.person->health : 0;
-    u32 energy = ENERGY;
-    for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
-        if (ConstAttribGetData(attrib).isPrimary) energy += ENERGY_PER_POINT * agent.build->attribs[attrib];
-    Vital(&vitals)[VITALS] = agent.vitals;
-    const f32 heart = static_cast<f32>(agent.heart) / 100;
-    vitals[VITAL_HEALTH].most = heart * static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
-    vitals[VITAL_ENERGY].most = heart * static_cast<f32>(energy);
-    for (Vital& vital : vitals)
-        vital.value = agent.IsAlive() ? vital.most : 0;
-}
 
 void BuildTell(CGameSession& session, const Agent& agent) {
     TellProfessions(session, agent);

@@ -3,7 +3,6 @@
 
 // What a character has learned, and how it uses that: level, professions, attributes and skill bar.
 
-void BuildFillVitals(Agent& agent);  // as its level and attributes have them
 void BuildTell(CGameSession& session, const Agent& agent);
 bool BuildIsUnlocked(const Player& player, u32 skill);  // for the heroes, PvP characters and tomes of his account
 void BuildTellUnlocked(const Player& player);

@@ -12,7 +12,6 @@
 
 namespace {
 
-const TState<ItemPtr> s_held;                       // of characters
 const TState<std::optional<Coord2f>> s_servedFlag;  // of heroes: where they have taken something already
 
 void ShowHeld(Agent& carrier) {
@@ -34,7 +33,7 @@ const Agent* FindBundle(const CZone& zone, Coord2f point, f32 range) {
 void FetchAtFlag(Agent& hero) {
     constexpr f32 AT_FLAG = 150, REACH = 70;
     const std::optional<Coord2f> flag = hero.flag;
-    if (!flag || flag == s_servedFlag[hero] || hero.errand.target || BundleGetHeld(hero) || !FightCanAct(hero)) return;
+    if (!flag || flag == s_servedFlag[hero] || hero.errand.target || hero.bundle || !FightCanAct(hero)) return;
     const Agent* const lying = FindBundle(*hero.zone, *flag, AT_FLAG);
     if (!lying || GetDistance(hero.point, *flag) > AT_FLAG) return;
     WalkToAgent(hero, {lying->id, REACH, [](Agent& self, Agent& bundle) {
@@ -61,8 +60,7 @@ void OnHeroDrop(Player& player, const CharAskHeroDropBundle& wish) {
 
 void Hold(CFacts& facts) {
     for (const auto& [id, agent] : facts.zone.agents)
-        if (const Item* const bundle = BundleGetHeld(agent))
-            facts.SayOf(CharMsgBundle{.agentId = id, .itemId = bundle->id}, {.agentId = id});
+        if (agent.bundle) facts.SayOf(CharMsgBundle{.agentId = id, .itemId = agent.bundle->id}, {.agentId = id});
 }
 
 const CGameModule s_module({GameReceive<OnDrop>(), GameReceive<OnHeroDrop>()},
@@ -84,13 +82,13 @@ void BundleTake(Agent& carrier, Agent& lying) {
     BundleDrop(carrier);
     zone.SayEvent(carrier, {.event = CHAR_EVENT_PICK_UP, .value = lying.id});
     zone.Say(ItemMsgPickedUp{.agentId = lying.id, .characterAgent = carrier.id});
-    s_held[carrier] = std::move(lying.item);
+    carrier.bundle = std::move(lying.item);
     zone.Remove(lying);
     ShowHeld(carrier);
 }
 
 void BundleDrop(Agent& carrier) {
-    ItemPtr bundle = std::move(s_held[carrier]);
+    ItemPtr bundle = std::move(carrier.bundle);
     if (!bundle) return;
     ShowHeld(carrier);
     constexpr f32 BEFORE_HIM = 35;
@@ -98,14 +96,10 @@ void BundleDrop(Agent& carrier) {
     BundleLay(*carrier.zone, std::move(bundle), carrier.zone->ground.IsOpen(before) ? before : carrier.point);
 }
 
-const Item* BundleGetHeld(const Agent& carrier) {
-    return s_held[carrier].get();
-}
-
 bool BundleUse(Agent& agent, std::u16string_view kind) {
     constexpr f32 BESIDE_HIM = 300;
     for (Agent* const carrier : FightFindNear(agent, BESIDE_HIM, false)) {
-        ItemPtr& bundle = s_held[*carrier];
+        ItemPtr& bundle = carrier->bundle;
         if (!bundle || bundle->kind.key != kind) continue;
         if (--bundle->quantity) {
             for (const Player* const player : agent.zone->GetAudience())

@@ -7,7 +7,6 @@
 
 void BundleLay(CZone& zone, ItemPtr bundle, Coord2f point);
 void BundleTake(Agent& carrier, Agent& lying);
-void BundleDrop(Agent& carrier);                  // if there is one
-const Item* BundleGetHeld(const Agent& carrier);  // null: none
+void BundleDrop(Agent& carrier);  // if there is one
 // One measure of what he, or a friend beside him, carries of this kind. False: nobody has it. An empty one is gone.
 bool BundleUse(Agent& agent, std::u16string_view kind);

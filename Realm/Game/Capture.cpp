@@ -1,6 +1,7 @@
 #include "Realm/Game/Capture.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
@@ -68,17 +69,24 @@ void Hold(CFacts& facts) {
     if (CanChoose(facts.player)) facts.Say(s_offers[facts.player], CharMsgSkillCapture{});
 }
 
-const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall, .hold = Hold});
-
-}  // namespace
-
-bool CaptureIsOpen(const Agent& fallen) {
+// Somebody still chooses one of its skills, and reads its name.
+bool IsOpen(const Agent& fallen) {
     const auto& players = fallen.zone->realm.players.GetAll();
     return std::ranges::any_of(players, [&](const auto& player) {  // also who has lost his connection
         return player->zone.get() == fallen.zone && s_offers[*player].bosses[0] == fallen.id &&
                (!player->hasSheet || CanChoose(*player));
     });
 }
+
+void Pass(CZone& zone, f32) {
+    for (auto& [id, agent] : zone.agents)
+        if (agent.diedAt && agent.spawn) agent.restUntil = IsOpen(agent) ? INFINITY : 0;
+}
+
+const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()},
+                           {.pass = Pass, .fall = Fall, .hold = Hold});
+
+}  // namespace
 
 bool CaptureHas(const World& world, u32 skill) {
     return std::ranges::any_of(world.people,

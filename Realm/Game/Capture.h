@@ -3,5 +3,4 @@
 
 // Skills that are learned from the fallen, one for each victory: `Captures` in People.txt lists what somebody can do.
 
-bool CaptureIsOpen(const Agent& fallen);         // somebody still chooses one of its skills, and reads its name
 bool CaptureHas(const World& world, u32 skill);  // somebody can do it, and so nobody teaches it

@@ -15,11 +15,9 @@
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Minds.h"
-#include "Realm/Game/Party.h"
-#include "Realm/Game/Pets.h"
 #include "Realm/Game/Talk.h"
-#include "Realm/Game/Travel.h"
 #include "Realm/Game/Unlocks.h"
+#include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
 
@@ -73,7 +71,7 @@ u32 Summon(Player& player, const Person& person) {
     CZone& zone = *player.zone;
     for (const auto& [id, standing] : zone.agents)
         if (standing.spawn && standing.person == &person) return id;
-    Agent agent = MindsMakeAgent(person, TravelFindRoom(zone, {player.agent->point, player.agent->angle}));
+    Agent agent = MindsMakeAgent(person, WalkFindRoom(zone, {player.agent->point, player.agent->angle}));
     agent.leader = &player;
     agent.team = player.agent->team;
     agent.angle = player.agent->angle;
@@ -83,7 +81,7 @@ u32 Summon(Player& player, const Person& person) {
         const auto [hands, isNew] = player.sheet.heroHands.try_emplace(person.hero);
         if (isNew) hands->second[ITEM_EQUIP_PRIMARY_HAND] = std::move(agent.item);
     }
-    BuildFillVitals(agent);
+    FightFillVitals(agent);
     if (const auto fallen = s_fallen[player].extract(person.number)) FightLayDown(agent, fallen.mapped());
     const Agent& added = zone.Add(std::move(agent));
     if (person.hero) TellHero(*player.session, added);
@@ -155,7 +153,7 @@ void OnRemove(Player& player, const CharAskHeroRemove& wish) {
 
 Agent* FindCommanded(Player& player, u32 agentId) {
     Agent* const agent = player.zone->Find(agentId);
-    if (agent && agent->leader == &player && (agent->person->hero || PetObeys(player, agentId))) return agent;
+    if (agent && agent->leader == &player && agent->person->TakesOrders()) return agent;
     Refuse(player, TEXT_BAD_TARGET);
     return nullptr;
 }
@@ -198,7 +196,7 @@ void Hold(CFacts& facts) {
     const CZone& zone = facts.zone;
     for (const Companion& companion : facts.player.companions) {
         const Agent& agent = zone.agents.at(companion.agentId);
-        if (!companion.person->hero && !PetObeys(facts.player, agent.id)) continue;
+        if (!companion.person->TakesOrders()) continue;
         facts.SayOf(CharMsgOrder{.agentId = agent.id,
                                  .aiMode = agent.aiMode,
                                  .lockedTarget = zone.IsAlive(agent.lockedTarget) ? agent.lockedTarget : 0},
@@ -214,7 +212,7 @@ const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameR
 
 void CompanionHire(Player& player, const Person& person) {
     if (IsTaken(player, person)) return Refuse(player, TEXT_IN_PARTY);
-    if (!PartyHasRoom(*player.party, 1)) return Refuse(player, TEXT_PARTY_FULL);
+    if (!player.party->HasRoom()) return Refuse(player, TEXT_PARTY_FULL);
     player.sheet.companions.push_back(person.number);
     Add(player, person);
 }
@@ -253,7 +251,7 @@ void CompanionsArrive(Player& player) {
     CompanionsTellRoster(player);
     for (const u32 number : std::exchange(player.sheet.companions, {})) {
         const Person* const person = Find(player, number, &Person::number);
-        if (person && !IsTaken(player, *person) && PartyHasRoom(*player.party, 1)) CompanionHire(player, *person);
+        if (person && !IsTaken(player, *person) && player.party->HasRoom()) CompanionHire(player, *person);
     }
 }
 
@@ -272,7 +270,7 @@ void CompanionsStay(Player& player) {
     if (heir == members.end()) return;
     std::erase_if(player.companions, [&](const Companion& companion) {
         const Person& person = *companion.person;
-        if (person.hero || PetObeys(player, companion.agentId)) return false;
+        if (person.TakesOrders()) return false;
         if (person.IsMember()) {
             std::erase(player.sheet.companions, person.number);
             (*heir)->sheet.companions.push_back(person.number);

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "Game/Char/CharAskWire.h"
-#include "Game/Char/CharConditionWire.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Walking.h"
@@ -21,22 +20,6 @@ f32 GetAmount(const Agent& agent, const Effect& effect, EDeed deed) {
     return SkillGetAmount(agent, effect.skill, effect.level, deed);
 }
 
-u32 GetConditions(const Agent& agent, u32 skill) {  // that it leaves, as bits of ECharCondition
-    constexpr u32 WEAKENED = CHAR_CONDITION_WEAKENED, CURSED = CHAR_CONDITION_CURSED;
-    constexpr u32 LEFT[] = {0,
-                            CHAR_CONDITION_WARDED,
-                            WEAKENED,
-                            CURSED,
-                            WEAKENED | CHAR_CONDITION_BLEEDING,
-                            WEAKENED | CHAR_CONDITION_POISONED,
-                            CURSED | CHAR_CONDITION_DRAINED};
-    for (const CSection* const section : agent.zone->realm.world.GetSections(u"Skills"))
-        if (section->Number(u"Skill") == skill)
-            return LEFT[section->Choice(u"Leaves",
-                                        {u"", u"Ward", u"Weakness", u"Curse", u"Bleeding", u"Poison", u"Drain"})];
-    return 0;
-}
-
 bool IsLit(const Agent& agent, u32 aura) {
     return std::ranges::any_of(agent.effects,
                                [&](const Effect& effect) { return GetKind(agent, effect.skill).aura == aura; });
@@ -46,7 +29,7 @@ bool IsLit(const Agent& agent, u32 aura) {
 void Show(Agent& agent, u32 skill, bool wasLit) {
     const SkillKind& kind = GetKind(agent, skill);
     WalkSetSpeed(agent, agent.pace);
-    if (GetConditions(agent, skill)) agent.zone->Say(LooksOfStatus(agent));
+    if (kind.conditions) agent.zone->Say(LooksOfStatus(agent));
     if (kind.becomes) {
         const CharMsgClass shape = LooksOfClass(*kind.becomes, agent.level);
         agent.zone->Say(shape);
@@ -142,13 +125,6 @@ void EffectEndAll(Agent& agent) {
 void EffectEndCalm(Agent& agent) {
     while (const Effect* const effect = EffectFind(agent, DEED_CALM))
         EffectEnd(agent, effect->skill);
-}
-
-u32 EffectGetConditions(const Agent& agent) {
-    u32 conditions = 0;
-    for (const Effect& effect : agent.effects)
-        conditions |= GetConditions(agent, effect.skill);
-    return conditions;
 }
 
 f32 EffectGetSum(const Agent& agent, EDeed deed) {

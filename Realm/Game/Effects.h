@@ -20,7 +20,6 @@ void EffectEndAll(Agent& agent);
 void EffectEndCalm(Agent& agent);  // those that last until he attacks
 
 // All effects on it together.
-u32 EffectGetConditions(const Agent& agent);  // bits of ECharCondition
 f32 EffectGetSum(const Agent& agent, EDeed deed);
 f32 EffectGetFactor(const Agent& agent, EDeed deed);  // of percents
 f32 EffectGetRate(const Agent& agent, EVital vital);  // points a second

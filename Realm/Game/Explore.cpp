@@ -78,10 +78,14 @@ void Visit(Player& player) {
     s_visited.Set(player.sheet.notes, visited);
 }
 
-const CGameModule s_module({}, {.arrive = [](Player& player) {
-                               TellAll(player);
-                               Visit(player);
-                           }});
+void Live(Player& player) {
+    if (Reveal(player, SIGHT)) Tell(player);
+}
+
+const CGameModule s_module({}, {.live = Live, .arrive = [](Player& player) {
+                                    TellAll(player);
+                                    Visit(player);
+                                }});
 
 }  // namespace
 
@@ -89,10 +93,6 @@ bool ExploreKnows(const Player& player, u32 mapId) {
     const std::vector<u32> visited = s_visited.GetAll(player.sheet.notes);
     const bool hasBeenAround = visited.empty() && player.sheet.GetLevel() > 1;
     return hasBeenAround || mapId == player.zone->map.id || std::ranges::count(visited, mapId);
-}
-
-void ExploreStep(Player& player) {
-    if (Reveal(player, SIGHT)) Tell(player);
 }
 
 u32 ExploreCount(const Sheet& sheet) {

@@ -3,7 +3,6 @@
 
 // What a character knows of the world map: all that it has come near to.
 
-void ExploreStep(Player& player);
 bool ExploreKnows(const Player& player, u32 mapId);  // he has been there, and so may see it on his world map
 u32 ExploreCount(const Sheet& sheet);                // how many cells of the maps
 void ExploreShowAll(const Player& player);           // while he only watches

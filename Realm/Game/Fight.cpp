@@ -264,6 +264,20 @@ void FightRaise(Agent& target, f32 healthShare) {
     }
 }
 
+void FightFillVitals(Agent& agent) {
+    constexpr u32 HEALTH = 80, HEALTH_PER_LEVEL = 20, ENERGY = 25, ENERGY_PER_POINT = 2;
+    const u32 own = agent.person ? agent.person->health : 0;
+    u32 energy = ENERGY;
+    for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
+        if (ConstAttribGetData(attrib).isPrimary) energy += ENERGY_PER_POINT * agent.build->attribs[attrib];
+    Vital(&vitals)[VITALS] = agent.vitals;
+    const f32 heart = static_cast<f32>(agent.heart) / 100;
+    vitals[VITAL_HEALTH].most = heart * static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
+    vitals[VITAL_ENERGY].most = heart * static_cast<f32>(energy);
+    for (Vital& vital : vitals)
+        vital.value = agent.IsAlive() ? vital.most : 0;
+}
+
 void FightTellVital(const Agent& agent, u32 vital) {
     const CharMsgVital state = LooksOfVital(agent, vital);
     agent.zone->Say(state);

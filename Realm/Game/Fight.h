@@ -22,6 +22,7 @@ void FightChange(Agent& target, const Agent& source, EVital vital, f32 points, u
 void FightKnockDown(Agent& target, f32 seconds);
 void FightLayDown(Agent& agent, f64 diedAt);
 void FightRaise(Agent& target, f32 healthShare);
+void FightFillVitals(Agent& agent);                  // as its level and attributes have them
 void FightTellVital(const Agent& agent, u32 vital);  // when it has changed by itself
 
 void FightStep(Agent& agent, f32 seconds);

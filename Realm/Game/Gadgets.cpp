@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Walking.h"
 
 static void OnUse(Player& player, const CharAskUse& wish) {
@@ -66,23 +67,7 @@ void GadgetDisable(const Agent& gadget) {
 void GadgetOpen(Agent& gadget) {
     gadget.isOpened = true;
     for (const Player* const player : gadget.zone->GetAudience())
-        GadgetShowOpened(*player->session, gadget, GADGET_PLAY_OPENING);
-}
-
-void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play) {
-    session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_OPEN, .value = play});
-    if (!gadget.gadget->openedName) return;
-    GadgetMsgName name{.agentId = gadget.id};
-    CText(gadget.gadget->openedName).CopyTo(name.name);
-    session.Say(name);
-}
-
-u32 GadgetGetKind(const Gadget& gadget) {
-    static std::vector<const Gadget*> s_kinds;
-    const auto found = std::ranges::find(s_kinds, &gadget);
-    const u32 kind = static_cast<u32>(found - s_kinds.begin());
-    if (found == s_kinds.end()) s_kinds.push_back(&gadget);
-    return kind;
+        LooksShowOpened(*player->session, gadget, GADGET_PLAY_OPENING);
 }
 
 void GadgetSay(Player& player, const Agent& gadget, const CText& text, const std::vector<u32>& answers) {

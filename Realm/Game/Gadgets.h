@@ -1,9 +1,9 @@
 #pragma once
-#include "Game/Gadget/GadgetWire.h"
 #include "Realm/Game/Zone.h"
 #include "Text/ConstPropWire.h"
 
-// Things in the land that can be used. A module says what they are, and places them when a zone begins or later:
+// Things in the land that can be used. A module says what they are (Gadget in Zone.h), and places them when a zone
+// begins or later:
 //
 //   void Open(Player& player, Agent& windlass) {
 //       GadgetOpen(windlass);
@@ -12,21 +12,9 @@
 //   ...
 //   GadgetPlace(zone, WINDLASS, {1850, 4600});
 
-struct Gadget {
-    u32 modelFileId;
-    u32 name;            // string id
-    u32 openedName = 0;  // 0: the same
-    u32 flags = GADGET_SELECTABLE;
-    u32 scale = 100;                                                      // percent
-    void (*use)(Player& player, Agent& gadget) = nullptr;                 // he stands beside it
-    void (*take)(Player& player, Agent& gadget, u32 itemId) = nullptr;    // the same, with something of his for it
-    void (*choose)(Player& player, Agent& gadget, u32 answer) = nullptr;  // one of those that GadgetSay has offered
-};
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last
 void GadgetDisable(const Agent& gadget);                                              // nobody aims at it any more
 void GadgetOpen(Agent& gadget);                                                       // for good, which disables it
-void GadgetShowOpened(CGameSession& session, const Agent& gadget, u32 play = 0);      // EGadgetPlay
-u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
 
 // Before an answer, also one to people.
 enum ETalkIcon : u32 { ICON_TALK = 11, ICON_DECLINE = 15, ICON_ACCEPT = 16, ICON_QUEST = 18, ICON_REWARD = 23 };

@@ -32,6 +32,7 @@ struct GameHooks {
 
     void (*begin)(CZone& zone) = nullptr;                 // a copy of a map has its people, but no player yet
     void (*pass)(CZone& zone, f32 seconds) = nullptr;     // its time goes on, in small steps
+    void (*live)(Player& player) = nullptr;               // the same, for each who is alive in it
     void (*arrive)(Player& player) = nullptr;             // he stands in it, and knows who is in his party
     void (*fall)(Agent& agent, Agent& slayer) = nullptr;  // it has just died
     void (*show)(CGameSession& session, const Agent& agent) = nullptr;  // to whoever hasn't seen it yet

@@ -1,5 +1,3 @@
-#include "Realm/Game/GuildServices.h"
-
 #include "Base/Str.h"
 #include "Game/Char/CharAskWire.h"
 #include "Net/GmName.h"
@@ -13,10 +11,12 @@
 #include "Text/ConstGuild.h"
 #include "Text/ConstMission.h"
 
+// What the registrar and the envoy of a faction do for guilds.
+
 namespace {
 
 constexpr u32 PRICE_FOUNDING = 100, PRICE_CAPE = 500;
-constexpr u32 PACT_MERCHANTS = 1, PACT_MATERIALS = 9, PACTS = 1 << PACT_MERCHANTS | 1 << PACT_MATERIALS;
+constexpr u32 PACTS = 1 << PACT_MERCHANTS | 1 << PACT_MATERIALS;
 constexpr u32 DONATION = 5000;
 constexpr u32 TEXT_NEW_HOLDER = 62353;
 
@@ -154,12 +154,3 @@ const CService s_registrar({u"Registrar",
                              CHAR_TRANSACTION_GUILD_ADD_SERVICE}});
 
 }  // namespace
-
-f32 GuildServiceGetFactor(const Player& player) {
-    constexpr f32 WITH_PACT = 0.9f;
-    const Person* const partner = TalkGetPartner(player);
-    const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
-    if (!partner || !guild) return 1;
-    const u32 pact = partner->role == u"Merchant" ? PACT_MERCHANTS : partner->role == u"Trader" ? PACT_MATERIALS : 0;
-    return guild->services >> pact & 1 ? WITH_PACT : 1;
-}

@@ -3,7 +3,6 @@
 #include "Base/Str.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Item/ItemWire.h"
-#include "Realm/Game/Bundles.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstLookWire.h"
@@ -125,8 +124,8 @@ const Item* ItemGetWorn(const Agent& agent, u32 slot) {
 }
 
 const Item* ItemGetShown(const Agent& agent, u32 slot) {
-    if (const Item* const bundle = BundleGetHeld(agent); bundle && slot <= ITEM_EQUIP_SECONDARY_HAND)
-        return slot == ITEM_EQUIP_PRIMARY_HAND ? bundle : nullptr;
+    if (agent.bundle && slot <= ITEM_EQUIP_SECONDARY_HAND)
+        return slot == ITEM_EQUIP_PRIMARY_HAND ? agent.bundle.get() : nullptr;
     const u32 visible = agent.player ? ItemGetVisibility(*agent.player) : ~0u;
     const bool isHidden = (slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM)) ||
                           (slot == ITEM_EQUIP_COSTUME_1 && !(visible & CHAR_VISIBLE_COSTUME)) ||

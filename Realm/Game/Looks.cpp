@@ -4,12 +4,9 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
-#include "Realm/Game/Effects.h"
 #include "Realm/Game/Facts.h"
-#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
-#include "Realm/Game/Members.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Game/Titles.h"
 #include "Realm/Realm.h"
@@ -17,9 +14,17 @@
 
 namespace {
 
+u32 GetKind(const Gadget& gadget) {  // by which clients know it
+    static std::vector<const Gadget*> s_kinds;
+    const auto found = std::ranges::find(s_kinds, &gadget);
+    const u32 kind = static_cast<u32>(found - s_kinds.begin());
+    if (found == s_kinds.end()) s_kinds.push_back(&gadget);
+    return kind;
+}
+
 u32 IntroduceGadget(CGameSession& session, const Gadget& gadget) {
     GadgetMsgKind kind{
-        .kind = GadgetGetKind(gadget), .modelFileId = gadget.modelFileId, .flags = gadget.flags, .scale = gadget.scale};
+        .kind = GetKind(gadget), .modelFileId = gadget.modelFileId, .flags = gadget.flags, .scale = gadget.scale};
     CText(gadget.name).CopyTo(kind.name);
     session.Say(kind);
     return kind.kind;
@@ -128,7 +133,7 @@ void Show(CGameSession& session, const Agent& agent) {
     }
     session.Say(create);
     if (agent.IsCharacter()) Complete(session, agent);
-    if (agent.isOpened) GadgetShowOpened(session, agent);
+    if (agent.isOpened) LooksShowOpened(session, agent);
 }
 
 const CGameModule s_module({}, {.show = Show, .hold = Hold});
@@ -144,7 +149,7 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
                          .secondary = sheet.build.secondary,
                          .isPvp = !sheet.chapter,
                          .guild = GuildGetIndex(player),
-                         .groupCount = MembersCount(*player.party),
+                         .groupCount = player.party->CountMembers(),
                          .titleTier = TitleGetShownTier(sheet)};
     StrCopy(record.name, player.character.c_str(), arrsize(record.name));
     return record;
@@ -183,7 +188,10 @@ CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
 }
 
 CharMsgStatus LooksOfStatus(const Agent& agent) {
-    return {.agentId = agent.id, .status = agent.status | EffectGetConditions(agent)};
+    CharMsgStatus status{.agentId = agent.id, .status = agent.status};
+    for (const Effect& effect : agent.effects)
+        status.status |= agent.zone->realm.world.GetSkill(effect.skill).conditions;
+    return status;
 }
 
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {
@@ -202,4 +210,12 @@ CText LooksGetName(const Agent& agent) {
     if (plainName) return CText(TEXT_LITERAL, {{TEXT_STR1, plainName}});
     if (agent.person) return agent.person->name;
     return agent.gadget ? agent.gadget->name : agent.item->kind.name;
+}
+
+void LooksShowOpened(CGameSession& session, const Agent& gadget, u32 play) {
+    session.Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_OPEN, .value = play});
+    if (!gadget.gadget->openedName) return;
+    GadgetMsgName name{.agentId = gadget.id};
+    CText(gadget.gadget->openedName).CopyTo(name.name);
+    session.Say(name);
 }

@@ -11,3 +11,4 @@ CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
 CharMsgStatus LooksOfStatus(const Agent& agent);
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital);
 CText LooksGetName(const Agent& agent);
+void LooksShowOpened(CGameSession& session, const Agent& gadget, u32 play = 0);  // EGadgetPlay

@@ -10,14 +10,6 @@ static const TState<u32> s_called;  // of players
 using MissedLines = std::map<const Account*, std::vector<ChatMsgText>>;
 static const TState<MissedLines> s_missed;  // of realms: for those who weren't there to read them
 
-u32 MembersCount(const Party& party) {
-    std::size_t count = party.players.size();
-    for (const Player* const player : party.players)
-        count += static_cast<std::size_t>(std::ranges::count_if(
-            player->companions, [](const Companion& companion) { return companion.person->IsMember(); }));
-    return std::max(static_cast<u32>(count), 1u);
-}
-
 Agent* MemberFindOwn(Player& player, u32 agentId) {
     Agent* const agent = player.zone->Find(agentId);
     return agent && agent->GetMaster() == &player ? agent : nullptr;

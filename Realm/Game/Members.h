@@ -3,7 +3,6 @@
 
 // Who goes with a party: its players, each with his heroes and henchmen, and what they call out to each other.
 
-u32 MembersCount(const Party& party);                      // at least 1
 Agent* MemberFindOwn(Player& player, u32 agentId);         // his character or one of those with him; else null
 Agent* MemberFindHero(Player& player, u32 agentId);        // one of those; null, and a refusal: none
 void MemberTell(const Player& player, const CText& text);  // a line of his to his party

@@ -2,17 +2,11 @@
 
 #include <cmath>
 
-#include "Realm/Game/Builds.h"
-#include "Realm/Game/Capture.h"
 #include "Realm/Game/Effects.h"
-#include "Realm/Game/Explore.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Loot.h"
-#include "Realm/Game/Quests.h"
 #include "Realm/Game/Skills.h"
-#include "Realm/Game/Talk.h"
-#include "Realm/Game/Travel.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 
@@ -35,7 +29,7 @@ void Strengthen(Agent& foe) {  // in hard mode
 Agent& Appear(CZone& zone, const Spawn& spawn, u32 level = 0) {
     Agent agent = MindsMakeAgent(*spawn.person, spawn.route.front());
     if (level) agent.level = level;
-    BuildFillVitals(agent);
+    FightFillVitals(agent);
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
     const std::u16string& role = spawn.person->role;
@@ -198,7 +192,7 @@ void StepDead(Agent& agent) {
     CZone& zone = *agent.zone;
     const f64 seconds = zone.now - *agent.diedAt;
     if (const Spawn* const spawn = agent.spawn) {
-        if (!CanReturn(agent) || CaptureIsOpen(agent)) return;
+        if (!CanReturn(agent) || zone.now < agent.restUntil) return;
         zone.Remove(agent);
         if (!spawn->isAwaited && !zone.mode) Appear(zone, *spawn);
         return;
@@ -208,7 +202,7 @@ void StepDead(Agent& agent) {
     if (seconds < (canBeWoken ? WAKING_SECONDS : RISE_SECONDS)) return;
     const Spot spot =
         agent.player ? zone.GetStart(agent.team) : Spot{agent.leader->agent->point, agent.leader->agent->angle};
-    WalkPlace(agent, TravelFindRoom(zone, spot));
+    WalkPlace(agent, WalkFindRoom(zone, spot));
     FightRaise(agent, 1);
 }
 
@@ -217,12 +211,7 @@ void Step(Agent& agent, f32 seconds) {
     if (agent.diedAt) return StepDead(agent);
     WalkStep(agent, seconds);
     FightStep(agent, seconds);
-    if (Player* const player = agent.player) {
-        TalkStep(*player);
-        QuestStep(*player);
-        ExploreStep(*player);
-        return TravelStep(*player);
-    }
+    if (agent.player) return GameCall(&GameHooks::live, *agent.player);
     if (agent.zone->now < agent.thinkAt || !FightCanAct(agent)) return;
     agent.thinkAt = agent.zone->now + THINK_SECONDS;
     if (agent.leader) return ThinkAsCompanion(agent);
@@ -260,7 +249,7 @@ Agent MindsMakeAgent(const Person& person, Coord2f point) {
     agent.build = &person.build;
     agent.level = person.level;
     if (person.held) agent.item = MakeItem({person.held}, 0);
-    BuildFillVitals(agent);
+    FightFillVitals(agent);
     return agent;
 }
 

@@ -185,7 +185,7 @@ void Hold(CFacts& facts) {
     }
     if (mission.isOnwardOffered) facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
     for (const auto& [id, agent] : facts.zone.agents) {
-        const Item* const bundle = BundleGetHeld(agent);
+        const Item* const bundle = agent.bundle.get();
         if (bundle || agent.heart != FULL_HEART)
             facts.SayOf(CharMsgCounter{.agentId = id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart},
                         {.agentId = id, .percent = FULL_HEART});

@@ -25,10 +25,6 @@ std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
     return found == zone.parties.end() ? nullptr : *found;
 }
 
-u32 GetMaxSize(const Party& party) {
-    return ConstMissionGetData(party.players.front()->mapId).maxParty;
-}
-
 // ---- The board. A request there is an invitation by another name ----
 
 PartyMsgSearchEntry MakeListing(const Party& party) {
@@ -126,13 +122,13 @@ void GoAlone(Player& player) {
 
 // Whether there is room for both together. Their henchmen don't count, as on the board: they leave for others.
 bool FitTogether(const Party& a, const Party& b) {
-    return GetSizeWithoutHenchmen(a) + GetSizeWithoutHenchmen(b) <= GetMaxSize(a);
+    return GetSizeWithoutHenchmen(a) + GetSizeWithoutHenchmen(b) <= a.GetLimit();
 }
 void MakeRoom(const Party& guests, const Party& host) {
     for (const Party* const party : {&guests, &host})
         for (Player* const member : party->players)
             for (const Companion& companion : std::vector(member->companions))
-                if (!companion.person->hero && MembersCount(guests) + MembersCount(host) > GetMaxSize(host))
+                if (!companion.person->hero && guests.CountMembers() + host.CountMembers() > host.GetLimit())
                     CompanionDismiss(*member, companion.agentId);
 }
 
@@ -180,7 +176,7 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     Party &own = *player.party, &other = *guest->party;
     if (other.invited.contains(own.number)) return OnAccept(player, {.party = other.number});
     if (other.players.front()->account->Ignores(*player.account)) return Refuse(player, TEXT_BUSY);
-    if (GetSizeWithoutHenchmen(own) >= GetMaxSize(own)) return Refuse(player, TEXT_PARTY_FULL);
+    if (GetSizeWithoutHenchmen(own) >= own.GetLimit()) return Refuse(player, TEXT_PARTY_FULL);
     if (!FitTogether(own, other)) return Refuse(player, TEXT_TOO_MANY);
     if (!own.invited.emplace(other.number, isRequest).second) return;
     const bool isOnBoard = isRequest || own.listing;  // and their clients speak themselves
@@ -395,7 +391,7 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
 
 void PartyEnter(Player& player) {
     player.isReady = false;
-    if (!PartyHasRoom(*player.party, 1)) {  // somebody else has taken his place
+    if (!player.party->HasRoom()) {  // somebody else has taken his place
         std::erase(player.party->members, player.account);
         player.party = std::make_shared<Party>(Party{.members = {player.account}});
     }
@@ -423,8 +419,4 @@ bool PartyIsLeader(const Player& player) {
 
 u32 PartyGetChosenMode(const Player& player) {
     return PartyIsLeader(player) ? player.party->mode : 0;
-}
-
-bool PartyHasRoom(const Party& party, std::size_t more) {
-    return party.players.empty() || MembersCount(party) + more <= GetMaxSize(party);
 }

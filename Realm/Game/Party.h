@@ -11,4 +11,3 @@ void PartyExit(Player& player);   // and is about to go
 
 bool PartyIsLeader(const Player& player);
 u32 PartyGetChosenMode(const Player& player);  // which goes with him alone: others than the leader choose none
-bool PartyHasRoom(const Party& party, std::size_t more);

@@ -81,7 +81,3 @@ u32 PetGetAgent(const Player& player) {
     const auto own = s_pets[player].find(player.agent->id);
     return own == s_pets[player].end() ? 0 : own->second;
 }
-
-bool PetObeys(const Player& player, u32 agentId) {
-    return std::ranges::any_of(s_pets[player], [=](const auto& entry) { return entry.second == agentId; });
-}

@@ -9,6 +9,18 @@
 
 constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
+u32 Party::CountMembers() const {
+    std::size_t count = players.size();
+    for (const Player* const player : players)
+        count += static_cast<std::size_t>(std::ranges::count_if(
+            player->companions, [](const Companion& companion) { return companion.person->IsMember(); }));
+    return std::max(static_cast<u32>(count), 1u);
+}
+
+u32 Party::GetLimit() const {
+    return ConstMissionGetData(players.front()->mapId).maxParty;
+}
+
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {
     EraseIf([&](const Player& p) { return p.account == &account && !p.session; });
     return *m_players.emplace_back(new Player{.account = &account,

@@ -47,6 +47,10 @@ struct Journey {                   // that a party is about to make together
 // Who goes together. It lasts as long as somebody belongs to it, though he may be on his way or without a connection;
 // those who travel are a new one from then on. What hangs on it ends with it.
 struct Party {
+    u32 CountMembers() const;  // with heroes and henchmen, at least 1
+    u32 GetLimit() const;      // of its map, for all of these
+    bool HasRoom() const { return players.empty() || CountMembers() < GetLimit(); }
+
     std::vector<const Account*> members = {};  // the leader first
     u32 mode = 0;                              // 1: with stronger foes
     u32 team = TEAM_PLAYERS;

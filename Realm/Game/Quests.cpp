@@ -204,7 +204,7 @@ void CountDefeat(Agent& fallen, Agent&) {
 
 const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), GameReceive<OnActive>(),
                             GameReceive<OnNone>()},
-                           {.arrive = TellAll, .fall = CountDefeat});
+                           {.live = QuestStep, .arrive = TellAll, .fall = CountDefeat});
 
 // ---- The tale with which a campaign ends: who has missed some of it asks for it again ----
 

@@ -36,12 +36,15 @@ public:
 
 const Service* ServiceFind(std::u16string_view role);   // null: it is none
 bool ServiceServes(const Player& player, u32 service);  // his partner does
-// At his prices, and with his greeting.
+f32 ServiceGetFactor(const Player& player);             // by which his partner multiplies his prices
+// At these, and with his greeting.
 void ServiceOffer(const Player& player, const Person& person, CharMsgService offer);
 // The end of what the player wanted: a string id says why it can't be, 0 that it is done.
 void ServiceAnswer(const Player& player, u32 service, u32 fault);
 
 void ServiceTellVouchers(const Player& player);  // for new looks, unlocks and storage
+
+constexpr u32 PACT_MERCHANTS = 1, PACT_MATERIALS = 9;  // of guilds with those who trade, as Guild::services
 
 enum EVoucher : u32 {             // account features that the stylist takes
     FEATURE_MAKEOVERS = 91,       // for a new look without a change of sex

@@ -24,4 +24,10 @@ void TalkSpeak(const Agent& agent, u32 text);        // over its head, for every
 const Person* TalkGetPartner(const Player& player);  // null: none
 void TalkSay(Player& player, const CText& text);
 void TalkOffer(Player& player, u32 label);
-void TalkStep(Player& player);
+
+// For the conversation itself, which Conversations.cpp leads.
+constexpr u32 TALK_ANSWERS = 32 << 24;  // a choice is an answer's label behind this, or one of its own before it
+void TalkOfferChoice(const Player& player, ETalkIcon icon, const CText& label, u32 choice);
+std::vector<u32> TalkFindAnswers(const Player& player, const Person& person);  // labels, for below a greeting
+bool TalkChoose(Player& player, const Person& person, u32 label);              // false: it wasn't offered to him
+void TalkEnd(const Player& player);

@@ -13,14 +13,7 @@
 
 namespace {
 
-constexpr f32 EXIT_RADIUS = 260;
 constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266, TEXT_OTHER_DISTRICT = 62363;
-
-// Or so near to a way out of the map.
-bool IsOut(const MapInfo& map, Coord2f point, f32 reach = 0) {
-    return (map.exit && GetDistance(point, *map.exit) < EXIT_RADIUS + reach) ||
-           (map.beyondRadius && GetDistance(point, map.beyond) < map.beyondRadius + reach);
-}
 
 // The outpost that he is in, or comes back to.
 u32 FindHome(const Player& player) {
@@ -80,7 +73,14 @@ void OnEnter(Player& player, const PartyCmdEnter& wish) {
     player.session->Say(question);
 }
 
-const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>()});
+void Live(Player& player) {
+    const MapInfo& map = player.zone->map;
+    const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
+    if (next && map.IsExit(player.agent->point) && !player.isLeaving)
+        TravelSend(player.party->players, *next, next->entrance);
+}
+
+const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>()}, {.live = Live});
 
 // ---- Guides, who know the way to the next map, and ferrymen, who lead to another land ----
 
@@ -174,35 +174,4 @@ std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to) {
     const auto goal = std::ranges::find(reached, to, &Reached::mapId);
     if (goal == reached.end()) return std::nullopt;
     return goal->start;
-}
-
-Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
-    constexpr f32 ELBOW_ROOM = 70, RINGS[] = {100, 180, 260};
-    constexpr f32 TURNS[] = {2, -2, 1.2f, -1.2f, 2.75f, -2.75f, 0.4f, -0.4f};  // beside him first: that hides nothing
-    const CGround& ground = zone.ground;
-    const auto isFree = [&](Coord2f point) {
-        return std::ranges::none_of(zone.agents, [&](const auto& entry) {
-            return entry.second.IsAlive() && GetDistance(WalkGetEnd(entry.second), point) < ELBOW_ROOM;
-        });
-    };
-    const auto isSafe = [&](Coord2f point) {
-        return ground.IsOpen(point) && ground.IsOpen((point + spot.point) * 0.5f) &&
-               !IsOut(zone.map, point, ELBOW_ROOM);
-    };
-    if (isFree(spot.point)) return spot.point;
-    for (const f32 ring : RINGS) {
-        for (const f32 turn : TURNS) {
-            const f32 angle = spot.facing + turn;
-            const Coord2f point = spot.point + Coord2f{std::cos(angle), std::sin(angle)} * ring;
-            if (isSafe(point) && isFree(point)) return point;
-        }
-    }
-    return spot.point;
-}
-
-void TravelStep(Player& player) {
-    const MapInfo& map = player.zone->map;
-    const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
-    if (next && IsOut(map, player.agent->point) && !player.isLeaving)
-        TravelSend(player.party->players, *next, next->entrance);
 }

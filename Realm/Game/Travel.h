@@ -13,10 +13,6 @@ void TravelBack(const std::vector<Player*>& players);  // to the last outpost
 // Who says yes asks for the same way again, but not from his game any more.
 void TravelAsk(const Player& player, const CText& whetherSure);
 bool TravelAsksFirst(const Player& player, u32 fromGame);  // whoever would leave his party behind
-void TravelStep(Player& player);
 
 // The exit or the guide at which the way from one map to another begins.
 std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to);
-
-// For one who appears: the spot itself, or open ground near it where nobody stands.
-Coord2f TravelFindRoom(const CZone& zone, const Spot& spot);

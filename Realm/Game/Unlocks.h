@@ -11,9 +11,12 @@ constexpr u32 MAX_REWARD_POINTS = 20000;
 
 RewardPoints UnlocksGetPoints(const Player& player);
 void UnlocksWinPoints(Player& player, u32 points);
+bool UnlocksSpendPoints(Player& player, u32 points);  // false: he hasn't so many
 
 bool UnlocksHasSkill(const Player& player, u32 skill);
 void UnlocksAddSkill(Player& player, u32 skill);                // once
 bool UnlocksHasHeroWith(const Player& player, u32 skill);       // who came with it, and can always take it up again
 bool UnlocksHasHero(const Player& player, const Person& hero);  // true of those who were never locked
-bool UnlocksHasUpgrade(const Player& player, u32 upgrade);      // a row of the table of Text/ConstItem
+void UnlocksAddHero(Player& player, u32 hero);
+bool UnlocksHasUpgrade(const Player& player, u32 upgrade);  // a row of the table of Text/ConstItem
+void UnlocksAddUpgrade(Player& player, u32 upgrade);

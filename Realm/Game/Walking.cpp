@@ -229,6 +229,30 @@ Coord2f WalkGetEnd(const Agent& agent) {
     return agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
 }
 
+Coord2f WalkFindRoom(const CZone& zone, const Spot& spot) {
+    constexpr f32 ELBOW_ROOM = 70, RINGS[] = {100, 180, 260};
+    constexpr f32 TURNS[] = {2, -2, 1.2f, -1.2f, 2.75f, -2.75f, 0.4f, -0.4f};  // beside him first: that hides nothing
+    const CGround& ground = zone.ground;
+    const auto isFree = [&](Coord2f point) {
+        return std::ranges::none_of(zone.agents, [&](const auto& entry) {
+            return entry.second.IsAlive() && GetDistance(WalkGetEnd(entry.second), point) < ELBOW_ROOM;
+        });
+    };
+    const auto isSafe = [&](Coord2f point) {
+        return ground.IsOpen(point) && ground.IsOpen((point + spot.point) * 0.5f) &&
+               !zone.map.IsExit(point, ELBOW_ROOM);
+    };
+    if (isFree(spot.point)) return spot.point;
+    for (const f32 ring : RINGS) {
+        for (const f32 turn : TURNS) {
+            const f32 angle = spot.facing + turn;
+            const Coord2f point = spot.point + Coord2f{std::cos(angle), std::sin(angle)} * ring;
+            if (isSafe(point) && isFree(point)) return point;
+        }
+    }
+    return spot.point;
+}
+
 void WalkTo(Agent& agent, Coord2f goal) {
     std::vector<Coord2f> corners = GetGround(agent).FindWay(agent.point, goal);
     if (!corners.empty() && !GetGround(agent).IsOpen(corners.back())) corners.pop_back();  // no client knows better

@@ -7,8 +7,10 @@
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Base/Time.h"
+#include "Game/Char/CharConditionWire.h"
 #include "Game/Item/ItemRarityWire.h"
 #include "Platform/PlatFile.h"
+#include "Realm/Game/Ground.h"
 #include "Text/ConstEffectWire.h"
 #include "Text/ConstLand.h"
 #include "Text/ConstMission.h"
@@ -233,6 +235,16 @@ void ReadSkill(World& world, const CSection& section) {
                                                   u"Frost", u"Light", u"Fire", u"Snare"})];
     kind.becomes = section.Somebody(u"Becomes");
     kind.aura = section.Choice(u"Aura", {u"", u"Ward", u"Burning", u"Curse"});
+    constexpr u32 WEAKENED = CHAR_CONDITION_WEAKENED, CURSED = CHAR_CONDITION_CURSED;
+    constexpr u32 LEFT[] = {0,
+                            CHAR_CONDITION_WARDED,
+                            WEAKENED,
+                            CURSED,
+                            WEAKENED | CHAR_CONDITION_BLEEDING,
+                            WEAKENED | CHAR_CONDITION_POISONED,
+                            CURSED | CHAR_CONDITION_DRAINED};
+    kind.conditions =
+        LEFT[section.Choice(u"Leaves", {u"", u"Ward", u"Weakness", u"Curse", u"Bleeding", u"Poison", u"Drain"})];
 }
 
 void ReadOutfit(World& world, const CSection& section) {
@@ -245,6 +257,12 @@ void ReadOutfit(World& world, const CSection& section) {
 }
 
 }  // namespace
+
+bool MapInfo::IsExit(Coord2f point, f32 reach) const {
+    constexpr f32 RADIUS = 260;
+    return (exit && GetDistance(point, *exit) < RADIUS + reach) ||
+           (beyondRadius && GetDistance(point, beyond) < beyondRadius + reach);
+}
 
 World::World() {
     File& file = m_files.emplace_back(File{u"", ProfileCreate(), {}});

@@ -120,6 +120,7 @@ struct SkillKind {
     std::optional<Amount> deeds[DEEDS];
     u32 only = 0, twice = 0;   // ECondition
     u32 effect = 0, aura = 0;  // EConstEffect, EConstAura; 0: none
+    u32 conditions = 0;        // that it leaves, as bits of ECharCondition
     const Person* becomes = nullptr;
 };
 
@@ -128,6 +129,7 @@ struct Person {
         u32 fileId, color;
     };
     bool IsMember() const { return hero || role == u"Henchman"; }  // of the party that it is with
+    bool TakesOrders() const { return hero || role == u"Pet" || role == u"HeroPet"; }
 
     const CSection* section = nullptr;  // of a player's other character: World::blank
     std::u16string key;
@@ -158,6 +160,8 @@ struct Spawn {
     bool isAwaited;  // it comes only when it is called, and once
 };
 struct MapInfo {
+    bool IsExit(Coord2f point, f32 reach = 0) const;  // or so near to one
+
     const CSection* section = nullptr;
     u32 id = 0;
     u32 land = 0;

@@ -5,14 +5,13 @@
 #include "Base/Time.h"
 #include "Game/Agent/AgentConstWire.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Gadget/GadgetWire.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Game/Ground.h"
 #include "Realm/Game/Texts.h"
 
 // One running copy of a map, and the agents in it. An outpost has one for everybody, any other map one for each party.
 // The lands are small: everybody sees everything. Times are seconds since the zone began.
-
-struct Gadget;
 
 constexpr f32 RUN_SPEED = 280;
 
@@ -25,6 +24,7 @@ struct Walk {
 };
 
 struct Agent;
+struct Gadget;
 // What a character is about to do with another agent, as soon as it is near enough.
 struct Errand {
     u32 target = 0;  // 0: it has none
@@ -94,6 +94,7 @@ struct Agent {
     const Gadget* gadget = nullptr;
     bool isOpened = false;  // a chest
     ItemPtr item;           // that it is, or that a person holds, or that a chest hides
+    ItemPtr bundle;         // that it carries in both hands
     u32 ownerAgent = 0;     // for whom an item lies there
     u32 sourceAgent = 0;    // who is just dropping it
 
@@ -110,7 +111,7 @@ struct Agent {
     std::vector<Effect> effects;
 
     // Of those whom nobody steers
-    f64 thinkAt = 0, restUntil = 0;  // an item rests until it is gone
+    f64 thinkAt = 0, restUntil = 0;  // an item rests until it is gone, the fallen at least so long
     u32 routeIndex = 0;
     u32 aiMode = CHAR_AI_MODE_AGGRESSIVE;
     u32 lockedTarget = 0;
@@ -119,6 +120,18 @@ struct Agent {
     f32 credit = RUN_SPEED;        // how far a player's client may put him from where the realm has him
     std::optional<Course> course;  // while his client steers
     CStates states;
+};
+
+// What can be used: see Gadgets.h.
+struct Gadget {
+    u32 modelFileId;
+    u32 name;            // string id
+    u32 openedName = 0;  // 0: the same
+    u32 flags = GADGET_SELECTABLE;
+    u32 scale = 100;                                                      // percent
+    void (*use)(Player& player, Agent& gadget) = nullptr;                 // he stands beside it
+    void (*take)(Player& player, Agent& gadget, u32 itemId) = nullptr;    // the same, with something of his for it
+    void (*choose)(Player& player, Agent& gadget, u32 answer) = nullptr;  // one of those that GadgetSay has offered
 };
 
 class CZone {

@@ -2,7 +2,6 @@
 #include <set>
 
 #include "Game/RealmPlay.h"
-#include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
@@ -111,7 +110,7 @@ protected:
         for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
             if (ConstAttribGetData(attrib).profession == profession)
                 player->sheet.build.attribs[attrib] += static_cast<u8>(level / 2);
-        BuildFillVitals(*player->agent);
+        FightFillVitals(*player->agent);
         return player;
     }
     CRealm m_realm;

@@ -420,7 +420,7 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
     GoTo(anna, FindCask(anna));
     anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
     ASSERT_FALSE(FindCask(anna));
-    const u32 cask = BundleGetHeld(*anna->agent)->id;
+    const u32 cask = anna->agent->bundle->id;
     EXPECT_TRUE(anna.HasHeard(CharMsgBundle{.agentId = anna->agent->id, .itemId = cask}));
     EXPECT_TRUE(anna.HasHeard(CharMsgCounter{.agentId = anna->agent->id, .counter = 3, .percent = 100}));
     EXPECT_EQ(ItemGetShown(*player.agent, ITEM_EQUIP_PRIMARY_HAND)->id, cask);
@@ -432,13 +432,13 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
     const Coord2f at = anna->agent->point;
     anna.Ask(CharAskHeroFlag{.agentId = hero.id, .point = {at.x, at.y}, .plane = 0});
     anna.Pass(5);
-    ASSERT_TRUE(BundleGetHeld(hero));
+    ASSERT_TRUE(hero.bundle);
     anna.Ask(CharAskHeroDropBundle{.agentId = hero.id});
     anna.Pass(5);
-    EXPECT_FALSE(BundleGetHeld(hero)) << "he took it again";
+    EXPECT_FALSE(hero.bundle) << "he took it again";
     anna.Ask(CharAskHeroFlag{.agentId = hero.id, .point = {at.x + 10, at.y}, .plane = 0});
     anna.Pass(5);
-    ASSERT_TRUE(BundleGetHeld(hero));
+    ASSERT_TRUE(hero.bundle);
 
     EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask")) << "her hero stands beside her";
     CompanionDismiss(player, hero.id);
@@ -448,7 +448,7 @@ TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
     anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
     for (const bool isLeft : {true, false}) {
         EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask"));
-        EXPECT_EQ(BundleGetHeld(*anna->agent) != nullptr, isLeft);
+        EXPECT_EQ(anna->agent->bundle != nullptr, isLeft);
     }
 }
 
@@ -465,7 +465,7 @@ TEST_F(RealmCompany, OneOfThoseWhoStandAtACaskTakesIt) {
     }
     anna.Pass(0.1f);
     const auto carries = [&](const Companion& companion) {
-        return BundleGetHeld(*anna->zone->Find(companion.agentId)) != nullptr;
+        return anna->zone->Find(companion.agentId)->bundle != nullptr;
     };
     ASSERT_EQ(std::ranges::count_if(anna->companions, carries), 1);
     const u32 carrier = std::ranges::find_if(anna->companions, carries)->agentId;

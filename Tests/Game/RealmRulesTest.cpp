@@ -333,7 +333,7 @@ TEST_F(RealmRules, NobodyStraysIntoAnEmptyVillage) {
     WalkPlace(*anna->agent, edge);
     for (f32 facing = 0; facing < 6;
          facing += 0.5f)  // nor is anybody put there who comes back and finds his place taken
-        EXPECT_GT(GetDistance(TravelFindRoom(*anna->zone, {edge, facing}), HOUSES), 1300) << facing;
+        EXPECT_GT(GetDistance(WalkFindRoom(*anna->zone, {edge, facing}), HOUSES), 1300) << facing;
     WalkPlace(*anna->agent, HOUSES + Coord2f{1000, 0});  // round the end of the brook
     anna.Pass(0.1f);
     anna.FollowTravel();
