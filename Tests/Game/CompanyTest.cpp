@@ -192,6 +192,7 @@ public:
         m_isSlow = false;
         CTestPlayer &first = m_clients[0].GetPlayer(), &second = m_clients[1].GetPlayer();
         GoAll(mapId == THE_RING ? RING_FIELD : QUAY);
+        if (mapId == HALL) return VisitHall();
         Join(m_clients[2].GetPlayer(), first);
         if (mapId == THE_RING)
             Queue(first), Queue(second);
@@ -212,6 +213,15 @@ public:
         if (mapId == THE_RING) Pass(14'000);
         if (mapId == SALT_MINE) WorkInTheMine(Below(8));
         TalkAll();
+    }
+    void VisitHall() {  // of Tormod's guild, whose ally Anna's is
+        Guild& host = *m_realm.accounts.guilds.Find(*m_clients[1].GetPlayer().GetAccount());
+        CTestPlayer& cleo = m_clients[2].GetPlayer();
+        host.members.push_back({cleo.GetAccount(), cleo->character, GUILD_RANK_MEMBER, GuildGetDate()});
+        for (CClient& client : m_clients)
+            client.GetPlayer().Ask(MissionCmdTravelByKey{.key = host.key, .fromGame = 0});
+        GoOn();
+        EXPECT_TRUE(IsTogether());
     }
     bool IsTogether() {
         return std::ranges::all_of(m_clients, [this](CClient& client) {
@@ -866,7 +876,7 @@ TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
 
 TEST_F(Company, KnowsTheSameWhereverItFights) {
     Repeat([](CCompany& company, u32 seed) {
-        constexpr u32 DEEDS = 60, PLACES[] = {SALT_MINE, HOLLOW, THE_RING, DRILL_YARD};
+        constexpr u32 DEEDS = 60, PLACES[] = {SALT_MINE, HOLLOW, THE_RING, DRILL_YARD, HALL};
         company.SetOut(PLACES[seed % arrsize(PLACES)]);
         for (u32 i = 0; i < DEEDS && company.IsTogether(); ++i)
             company.Act();
