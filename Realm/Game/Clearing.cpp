@@ -2,6 +2,7 @@
 
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Facts.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstMission.h"
 
@@ -30,20 +31,19 @@ CharMsgObjectiveValues Count(const CZone& zone) {
     return {.count = left, .value = all - std::min(all, left)};
 }
 
-void Arrive(Player& player) {
-    if (!Counts(*player.zone)) return;
-    const u32 agentId = player.agent->id;
-    player.session->Say(Count(*player.zone));
-    player.session->Say(
-        CharMsgEffect{.agentId = agentId, .skill = SKILL_FOES_LEFT, .effectId = EFFECT_ID, .source = agentId});
+void Hold(CFacts& facts) {
+    if (!Counts(facts.zone)) return;
+    facts.Say(Count(facts.zone), CharMsgObjectiveValues{});
+    if (facts.player.isObserver) return;
+    const u32 agentId = facts.player.agent->id;
+    facts.Say(CharMsgEffect{.agentId = agentId, .skill = SKILL_FOES_LEFT, .effectId = EFFECT_ID, .source = agentId},
+              CharMsgEffectGone{.agentId = agentId, .effectId = EFFECT_ID});
 }
 
 void Fall(Agent& fallen, Agent&) {
     const CZone& zone = *fallen.zone;
     if (!Counts(zone) || !fallen.spawn || !IsFoe(*fallen.spawn)) return;
-    const CharMsgObjectiveValues foes = Count(zone);
-    zone.Say(foes);
-    if (foes.count) return;
+    if (Count(zone).count) return;
     CharMsgComplete complete{
         .kind = CHAR_COMPLETE_OBJECTIVES, .rewardCount = 4, .rewards = {CHAR_REWARD_SIMPLE, EXPERIENCE}};
     CText(TEXT_CLEARED).CopyTo(complete.notes);
@@ -54,6 +54,6 @@ void Fall(Agent& fallen, Agent&) {
     }
 }
 
-const CGameModule s_module({}, {.arrive = Arrive, .fall = Fall});
+const CGameModule s_module({}, {.fall = Fall, .hold = Hold});
 
 }  // namespace
