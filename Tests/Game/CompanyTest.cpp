@@ -211,8 +211,19 @@ public:
         for (CClient& client : m_clients)
             EXPECT_EQ(client.GetPlayer()->mapId, mapId);
         if (mapId == THE_RING) Pass(14'000);
+        m_observer = BeginToWatch(u"Wanda Wakeful");
         if (mapId == SALT_MINE) WorkInTheMine(Below(8));
         TalkAll();
+    }
+    std::unique_ptr<CClient> BeginToWatch(const char16_t* name) {
+        auto observer = std::make_unique<CClient>(m_realm, name, QUAY);
+        const CZone* const zone = m_clients[0].GetPlayer()->zone.get();
+        const auto isThere = [=](const auto& player) { return player->agent && player->zone.get() == zone; };
+        const u32 game = (*std::ranges::find_if(m_realm.players.GetAll(), isThere))->number;
+        observer->GetPlayer().Ask(MissionCmdObserveJoin{.gameKey = game});
+        observer->Travel(FindKey(*observer, false));
+        observer->Talk();
+        return observer;
     }
     void VisitHall() {  // of Tormod's guild, whose ally Anna's is
         Guild& host = *m_realm.accounts.guilds.Find(*m_clients[1].GetPlayer().GetAccount());
@@ -244,6 +255,7 @@ public:
             const std::string open = hasWaited ? KnowWhatIsOpen() : "";
             EXPECT_EQ(open, "") << "is never answered";
         }
+        if (m_observer) CompareObservers();
         for (CClient& client : m_clients) {
             if (!client.IsThere()) continue;
             CompareMoments(client);
@@ -304,6 +316,7 @@ private:
     void TalkAll() {
         for (CClient& client : m_clients)
             if (!m_isSlow || OneIn(3)) client.Talk();
+        if (m_observer) m_observer->Talk();
     }
     void Pass(u32 ms, u32 stepMs = 50) {
         for (u32 passed = 0; passed < ms; passed += stepMs) {
@@ -311,6 +324,7 @@ private:
             m_realm.Step(s_ms += stepMs);
             for (CClient& client : m_clients)
                 client.Pass(stepMs);
+            if (m_observer) m_observer->Pass(stepMs);
             TalkAll();
         }
     }
@@ -754,6 +768,22 @@ private:
         TalkAll();
     }
 
+    void CompareObservers() {
+        if (!IsTogether() || !m_observer->GetPlayer().IsPlaying() || m_observer->GetPlayer()->isLeaving) return;
+        const std::unique_ptr<CClient> newcomer = BeginToWatch(u"Nils Newcomer");
+        TalkAll();
+        newcomer->Talk();
+        const auto know = [](const CClient& observer) {
+            observer.Use();
+            Knowledge known = KnowSeen();  // but for the place on which his view has opened
+            std::erase_if(known, [](const std::string& line) { return line.starts_with("marker 1 "); });
+            return known;
+        };
+        EXPECT_EQ(GetDifference(know(*m_observer), know(*newcomer)), "") << "of those who watch";
+        m_realm.players.Remove(*newcomer->GetPlayer().GetAccount());
+        TalkAll();
+    }
+
     u32 GetCupRound() const {
         constexpr u32 CUP = 3;
         const Cup* const cup = CupFind(m_realm, CUP);
@@ -793,6 +823,7 @@ private:
     bool m_isTogether = false;  // and stays so
     CRealm m_realm;
     std::deque<CClient> m_clients;
+    std::unique_ptr<CClient> m_observer;  // of the fights
     std::string m_deeds;
 };
 
