@@ -31,7 +31,6 @@ struct StringFile {
     u32 fileId;
     EState state = UNUSED;
     HFile file = {};
-    u64 triedAt = 0;
     u64 askedAt = 0;
     CTextFile texts;
 };
@@ -255,8 +254,6 @@ CTextState::~CTextState() {
 
 void CTextState::Open(StringFile& file) {
     if (file.state == StringFile::UNUSED || file.state == StringFile::MISSING) {
-        if (file.triedAt == m_nowMs) return;
-        file.triedAt = m_nowMs;
         file.file = FileOpenId(file.fileId, FILE_OPEN_READ);
         if (file.file) {
             file.state = StringFile::READING;

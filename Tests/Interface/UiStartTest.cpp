@@ -26,6 +26,7 @@
 #include "Screens/UiScreen.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
+#include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiDistrictCounts.h"
@@ -104,6 +105,21 @@ void Press(u32 key, u32 modifiers = 0) {
     KeyOnUpEvent({key, 0, modifiers});
 }
 
+// A file of the sample world has come into the data archive.
+void Fetch(u32 fileId) {
+    char16_t path[PATH_CHARS];
+    PathGetProgramDir(path, PATH_CHARS);
+    PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+    const HArchive world = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+    const HFile from = FileOpenArchiveId(world, fileId, 0, FILE_OPEN_READ), to = FileOpenId(fileId, FILE_OPEN_WRITE);
+    const std::span<const u8> data = FileLock(from);
+    EXPECT_TRUE(!data.empty() && FileWrite(to, data));
+    FileUnlock(from, data.data());
+    HandleClose(to);
+    HandleClose(from);
+    HandleClose(world);
+}
+
 }  // namespace
 
 TEST_F(UiStartDeathTest, TakesScreenshots) {
@@ -146,6 +162,25 @@ TEST_F(UiStartDeathTest, SpeaksTheLanguageOfThePlayer) {
         EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
         return true;
     }});
+}
+
+TEST_F(UiStartDeathTest, ShowsEnglishTextsUntilTheOthersHaveCome) {
+    constexpr u32 TEXT_OPTIONS = 1345, INDEX = TEXT_OPTIONS / TEXT_STRINGS_PER_FILE;
+    static FrameId s_window;
+    const auto says = [](std::u16string_view title) { return [=] { return FrameGetTitle(s_window) == title; }; };
+    Run({[] {
+             Fetch(ConstFileText(LANG_ENGLISH, INDEX));
+             UiLanguageApply(LANG_GERMAN, LANGUAGE_USE_TEXT);
+             s_window = FrameCreate(FRAME_ROOT, FRAME_STYLE_POPUP, 1, nullptr);
+             FrameSetTitle(s_window, TextEncodeId(TEXT_OPTIONS));
+             return true;
+         },
+         says(u"Options"),
+         [] {
+             Fetch(ConstFileText(LANG_GERMAN, INDEX));
+             return true;
+         },
+         says(u"Optionen")});
 }
 
 TEST_F(UiStartDeathTest, OpensTheMenuAndTheOptionsWithTheirKeys) {

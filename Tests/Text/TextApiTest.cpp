@@ -212,9 +212,8 @@ TEST_F(TextApi, WaitsForAFileThatIsDownloaded) {
     TextUpdate(4999);
     EXPECT_TRUE(answers.empty());
     Store(LANG_GERMAN, 0, MakeFile({{2, u"Deutsch"}}));
-    TextUpdate(0);  // looks no more often than time passes
     for (u32 i = 0; answers.empty() && i < 1000; ++i) {
-        TextUpdate(i == 0);
+        TextUpdate(0);
         PlatSleep(1);
     }
     EXPECT_EQ(answers, std::vector<std::u16string>{u"Deutsch"});
