@@ -10,6 +10,7 @@ static PlatNamedMutex* volatile s_mutex;  // held until the program ends, and ne
 u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
     constexpr u32 WAIT_MS = 60000;
     constexpr u32 STEP_MS = 250;
+    constexpr u32 DYING_MS = 2000;  // for so long a copy that was killed may still have its window
     *timedOut = false;
     const std::string name = "HQ-Mutex-Window-" + PlatToUtf8(title);
     bool exists;
@@ -24,13 +25,14 @@ u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
         return INSTANCE_FIRST;
     }
     for (u32 waited = 0; waited < WAIT_MS; waited += STEP_MS) {
-        if (PlatWindowActivate(u"Halcyra", title)) {
-            PlatMutexClose(mutex);
-            return INSTANCE_OTHER;
+        const bool hasWindow = PlatWindowActivate(u"Halcyra", title);
+        if (PlatMutexWait(mutex, hasWindow ? DYING_MS : STEP_MS) != PLAT_MUTEX_TIMED_OUT) {
+            s_mutex = mutex;  // the other copy has ended
+            return INSTANCE_FIRST;
         }
-        if (PlatMutexWait(mutex, STEP_MS) == PLAT_MUTEX_TIMED_OUT) continue;
-        s_mutex = mutex;  // the other copy has ended
-        return INSTANCE_FIRST;
+        if (!hasWindow) continue;
+        PlatMutexClose(mutex);
+        return INSTANCE_OTHER;
     }
     PlatMutexClose(mutex);
     *timedOut = true;

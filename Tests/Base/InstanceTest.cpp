@@ -61,6 +61,12 @@ TEST(Instance, BringsTheOtherCopysWindowForward) {
     XWindowAttributes attributes;
     XGetWindowAttributes(display, window, &attributes);
     EXPECT_EQ(attributes.map_state, IsViewable);
-    PlatMutexClose(other);
+
+    std::thread dies([other] {
+        PlatSleep(50);
+        PlatMutexClose(other);
+    });
+    EXPECT_EQ(OsAcquireInstanceMutex(title.c_str(), &timedOut), INSTANCE_FIRST);
+    dies.join();
     XCloseDisplay(display);
 }
