@@ -46,6 +46,7 @@ public:
         const char16_t* character = u"Anna Of The Tarn";  // a warden of level 12; "Bjarne Stonehand" is a mender
         const char16_t* email = u"anna@example.org";      // of Content/World/Accounts.txt, to whom that one belongs
         bool entersGame = true;                           // else the first step runs while she logs in
+        bool canLoseFiles = false;                        // FileDeleteId takes away any, as if it were still to come
     };
 
     CInGame(const Options& options, std::vector<GameStep> steps) : m_options(options), m_steps(std::move(steps)) {
@@ -178,6 +179,10 @@ protected:
         setenv("QZ_WORLD", (programs / "../../../Content/World").c_str(), false);
         setenv("QZ_GROUND", (programs / "Qz.ground").c_str(), false);
         if (RunsInOwnFolder(true)) return;
+        if (options.canLoseFiles) {
+            fs::copy_file(programs / "Qz.snapshot", programs / "Qz.dat");
+            fs::remove(programs / "Qz.snapshot");
+        }
         EXPECT_RUN(RunHere((new CInGame(options, std::move(steps)))->Start));
     }
 };
