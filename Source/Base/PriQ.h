@@ -34,10 +34,10 @@ public:
 
     u32 Count() const { return m_heap.Count(); }
     void SetChunk(u32 chunk) { m_heap.SetChunk(chunk); }
-    void Clear() {
+    void Clear() {  // keeps the storage
         for (const Entry& entry : m_heap)
             entry.element->m_queue = nullptr;
-        m_heap.Clear();
+        m_heap.Truncate(0);
     }
 
 protected:

@@ -326,7 +326,7 @@ CPath* PathLoad(const MapGuid& guid, std::span<const u8> bloatData, CMsProgress&
         return nullptr;
     }
     path->isMapDisabled.resize(data.map.size());
-    path->nodeOfTrapezoid.SetCountZeroed(data.trapezoidCount);
+    path->searchNodes.resize(data.trapezoidCount);
     std::size_t nodes = 0;
     for (const PathMap& pathMap : data.map)
         nodes = std::max(nodes, pathMap.nodes.size());

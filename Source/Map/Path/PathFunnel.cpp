@@ -73,9 +73,9 @@ private:
     };
 
     const PathNode* NodeOf(const PathPoint& point) const {
-        const PathNode* node = m_path.nodeOfTrapezoid[point.trapezoid->index];
-        ASSERT(node);
-        return node;
+        const PathNode& node = m_path.searchNodes[point.trapezoid->index];
+        ASSERT(node.search == m_path.searchNumber);
+        return &node;
     }
 
     bool FindGate(const PathTrapezoid& from, const PathTrapezoid& to, Gate* gate) {

@@ -3,7 +3,6 @@
 #include <memory>
 #include <vector>
 
-#include "Base/BlockPool.h"
 #include "Base/ByteReader.h"
 #include "Base/Hash.h"
 #include "Base/Math.h"
@@ -100,13 +99,15 @@ namespace IPath {
 
 using SearchPriority = TPriority<f32, std::greater<f32>>;
 
-struct PathNode {  // a trapezoid that the search has reached
-    SearchPriority priority;
-    bool isClosed = false;
-    f32 g = 0;  // the way from the start to the entry
+struct PathNode {             // what searches know of a trapezoid; fills a cache line
+    SearchPriority priority;  // in the queue until the search goes on from here
+    u64 search = 0;           // the number of the last one that has reached it
+    f32 g = 0;                // the way from the start to the entry
+    f32 rest = 0;             // at least that far from here to the goal
     PathPoint entry;
     PathNode* parent = nullptr;  // once the goal is found: the next node of the route
 };
+static_assert(sizeof(PathNode) == 64);
 
 struct Crossing {  // a portal that the route goes through
     Coord2f start, delta;
@@ -125,9 +126,8 @@ struct CPath {
     mutable TArray<u32> queryStack;
     mutable TArray<u32> visitedNodes;  // by query node: the number of the question that saw it last
     mutable u32 queryNumber = 0;
-    TArray<IPath::PathNode*> nodeOfTrapezoid;  // null: not reached
-    TArray<IPath::PathNode*> reachedNodes;
-    CBlockPool nodePool;
+    std::vector<IPath::PathNode> searchNodes;  // for each trapezoid
+    u64 searchNumber = 0;
     TPriQ<IPath::PathNode, IPath::SearchPriority> openQueue{&IPath::PathNode::priority};
     TArray<IPath::Crossing> crossings;
 };

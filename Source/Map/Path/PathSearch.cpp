@@ -8,27 +8,25 @@ using IPath::PathNode;
 
 constexpr f32 NEAR_SHARE = 0.9f, GOAL_SHARE = 0.1f;  // of an entry point, when no straight line to the goal helps
 
+Coord2f At(const PathPoint& point) {
+    return {point.x, point.y};
+}
+
 class CPathSearch {
 public:
     CPathSearch(CPath& path, const PathPoint& goal, f32 maxLength)
-        : m_path(path), m_goal(goal), m_maxLength(maxLength) {}
-    ~CPathSearch() {
+        : m_path(path), m_goal(goal), m_maxLength(maxLength), m_number(++path.searchNumber) {
         m_path.openQueue.Clear();
-        for (PathNode* node : m_path.reachedNodes) {
-            m_path.nodeOfTrapezoid[node->entry.trapezoid->index] = nullptr;
-            m_path.nodePool.Delete(node);
-        }
-        m_path.reachedNodes.Truncate(0);
     }
 
     // The node of the goal's trapezoid, or null when the search runs out.
     PathNode* Run(const PathPoint& start) {
-        Push(nullptr, {start.x, start.y}, start.map, *start.trapezoid, 0, 0);
+        Push(nullptr, {start.x, start.y}, start.map, *start.trapezoid, 0);
         while (PathNode* node = m_path.openQueue.Root()) {
             node->priority.Unlink();
-            node->isClosed = true;
             const PathTrapezoid& trapezoid = *node->entry.trapezoid;
             if (&trapezoid == m_goal.trapezoid) return node;
+            if (!m_beside && PathPointInTrapezoid(At(m_goal), trapezoid)) m_beside = node;
             EnterAbove(*node, trapezoid.upperLeft);
             EnterAbove(*node, trapezoid.upperRight);
             EnterBelow(*node, trapezoid.lowerLeft);
@@ -38,20 +36,14 @@ public:
         }
         return nullptr;
     }
-    // Once the search has run out: the first node that holds the goal, which lies on another surface.
-    PathNode* FindBeside() const {
-        PathNode* first = nullptr;
-        for (PathNode* node : m_path.reachedNodes) {
-            if (!PathPointInTrapezoid({m_goal.x, m_goal.y}, *node->entry.trapezoid)) continue;
-            if (!first || node->priority.GetPriority() > first->priority.GetPriority()) first = node;
-        }
-        return first;
-    }
+    // Once the search has run out: the first node that holds the goal, which lies on another surface. May be null.
+    PathNode* GetBeside() const { return m_beside; }
 
 private:
+    bool IsReached(const PathNode& node) const { return node.search == m_number; }
     bool IsOpen(const PathTrapezoid& trapezoid) const {
-        const PathNode* node = m_path.nodeOfTrapezoid[trapezoid.index];
-        return !node || !node->isClosed;
+        const PathNode& node = m_path.searchNodes[trapezoid.index];
+        return !IsReached(node) || node.priority.IsLinked();
     }
 
     void EnterAbove(PathNode& node, const PathTrapezoid* above) {
@@ -91,7 +83,7 @@ private:
         }
     }
     Coord2f GetSlantedEntry(const PathPoint& entry, Coord2f top, Coord2f down) const {
-        const Coord2f from = {entry.x, entry.y}, goal = {m_goal.x, m_goal.y};
+        const Coord2f from = At(entry), goal = At(m_goal);
         f32 alongWay, t;
         if (MathIntersectLines2d(from, goal - from, top, down, &alongWay, &t) && t >= 0)
             return top + down * std::min(t, 1.0f);
@@ -100,39 +92,43 @@ private:
         return top + down * (NEAR_SHARE * project(from) + GOAL_SHARE * project(goal));
     }
 
-    static f32 Distance(Coord2f a, Coord2f b) { return MathSqrt(MathDot(b - a, b - a)); }
-
-    void Relax(PathNode& parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid) {
-        const f32 g = parent.g + Distance({parent.entry.x, parent.entry.y}, entry);
-        const auto distanceTo = [&](const PathSide& side) {
-            return Distance({m_goal.x, m_goal.y}, {std::clamp(m_goal.x, side.left, side.right), side.y});
+    f32 EstimateRest(const PathTrapezoid& trapezoid) const {
+        const auto getDistanceSq = [&](const PathSide& side) {
+            const Coord2f way = Coord2f{std::clamp(m_goal.x, side.left, side.right), side.y} - At(m_goal);
+            return MathDot(way, way);
         };
         const PathSide lower = PathLowerSide(trapezoid), upper = PathUpperSide(trapezoid);
-        f32 estimate = std::min(distanceTo(lower), distanceTo(upper));
-        if (lower.y <= m_goal.y && m_goal.y <= upper.y) estimate -= 0.01f;
-        if (m_maxLength > g) Push(&parent, entry, map, trapezoid, g, g + estimate);
+        const f32 rest = MathSqrt(std::min(getDistanceSq(lower), getDistanceSq(upper)));
+        return lower.y <= m_goal.y && m_goal.y <= upper.y ? rest - 0.01f : rest;
     }
 
-    void Push(PathNode* parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid, f32 g, f32 estimate) {
-        PathNode*& node = m_path.nodeOfTrapezoid[trapezoid.index];
-        if (!node) {
-            node = m_path.nodePool.New<PathNode>();
-            m_path.reachedNodes.Add(node);
-        } else if (-estimate < node->priority.GetPriority()) {
+    void Relax(PathNode& parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid) {
+        const Coord2f way = entry - At(parent.entry);
+        const f32 g = parent.g + MathSqrt(MathDot(way, way));
+        if (m_maxLength > g) Push(&parent, entry, map, trapezoid, g);
+    }
+
+    void Push(PathNode* parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid, f32 g) {
+        PathNode& node = m_path.searchNodes[trapezoid.index];
+        if (!IsReached(node)) {
+            node.search = m_number;
+            node.rest = EstimateRest(trapezoid);
+        } else if (-(g + node.rest) < node.priority.GetPriority()) {
             return;
         }
-        node->priority.Unlink();
-        node->priority.SetPriority(-estimate);
-        node->isClosed = false;
-        node->g = g;
-        node->entry = {entry.x, entry.y, map, &trapezoid};
-        node->parent = parent;
-        m_path.openQueue.Push(node);
+        node.priority.Unlink();
+        node.priority.SetPriority(-(g + node.rest));
+        node.g = g;
+        node.entry = {entry.x, entry.y, map, &trapezoid};
+        node.parent = parent;
+        m_path.openQueue.Push(&node);
     }
 
     CPath& m_path;
     const PathPoint m_goal;
     const f32 m_maxLength;
+    const u64 m_number;
+    PathNode* m_beside = nullptr;
 };
 
 // The links lead back to the start; afterwards they lead to the goal.
@@ -162,7 +158,7 @@ u32 PathFindGoal(CPath& path, const MapPoint& start, const MapPoint& goal, f32 m
             ReverseLinks(found);
             return PathFunnel(path, from, to, points);
         }
-        if (PathNode* const beside = search.FindBeside()) {
+        if (PathNode* const beside = search.GetBeside()) {
             const PathPoint end = {to.x, to.y, beside->entry.map, beside->entry.trapezoid};
             ReverseLinks(beside);
             return PathFunnel(path, from, end, points);
