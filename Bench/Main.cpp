@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Apart.h"
+#include "Platform/PlatSystem.h"
 
 // Runs the benchmarks and prints a line for each pair of ours and a peer, or for ours alone.
 
@@ -81,6 +82,7 @@ private:
 
 int main(int argc, char** argv) {
     if (argc == 3 && !std::strcmp(argv[1], "--apart")) return CApart::RunHere(argv[2]);
+    PlatMemoryKeep();  // as in the client, for all: else memory that comes and goes costs more than what it is for
     benchmark::Initialize(&argc, argv);
     if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 2;
     CTable table;

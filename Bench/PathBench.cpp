@@ -4,6 +4,8 @@
 #include <recastnavigation/DetourNavMeshQuery.h>
 #include <recastnavigation/Recast.h>
 
+#include <ctime>
+
 #include "Apart.h"
 #include "Base/File.h"
 #include "Base/Path.h"
@@ -13,7 +15,6 @@
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
 #include "Map/Path/PathApi.h"
-#include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 
 // The way from one place of the valley to another, with its corners: the mean of many. The peer walks on the same
@@ -66,14 +67,13 @@ std::vector<MapPoint> ChoosePlaces() {
 template <class F>
 std::vector<f64> Measure(F find) {
     const std::vector<MapPoint> places = ChoosePlaces();
-    const u64 start = PlatTimeCounter();
-    u64 end = start, count = 0;
-    f64 length = 0;
-    for (; end - start < PLAT_COUNTER_FREQUENCY; end = PlatTimeCounter())
-        for (u32 i = 0; i < WAYS; ++i, ++count)
+    const std::clock_t start = std::clock();
+    std::clock_t end = start;
+    f64 ways = 0, length = 0;
+    for (; end - start < CLOCKS_PER_SEC; end = std::clock())
+        for (u32 i = 0; i < WAYS; ++i, ++ways)
             length += f64{find(places[i], places[i + 1])};
-    const f64 ways = static_cast<f64>(count);
-    return {static_cast<f64>(end - start) / PLAT_COUNTER_FREQUENCY / ways, length / ways};
+    return {static_cast<f64>(end - start) / CLOCKS_PER_SEC / ways, length / ways};
 }
 
 std::vector<f64> FindOurs() {
