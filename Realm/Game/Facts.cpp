@@ -38,9 +38,17 @@ void CFacts::Finish() {
         if (!known.agentId || zone.agents.contains(known.agentId)) player.session->SayEncoded(ending);
         return true;
     });
+    Tell();
+}
+
+void CFacts::Tell() {
     for (auto& [ending, known] : m_known)
         known.isListed = false;
     player.session->SayEncoded(m_news.Span());
+}
+
+KnownFacts& FactsGetKnown(const Player& listener) {
+    return s_known[listener];
 }
 
 void FactsTell(const CZone& zone) {

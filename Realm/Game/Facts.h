@@ -66,6 +66,7 @@ public:
         return m_known.contains({m_ending.begin(), m_ending.end()});
     }
     void Finish();  // says what has ended, and then what is new
+    void Tell();    // only what is new, before the round
 
     const Player& player;
     const CZone& zone;
@@ -95,3 +96,12 @@ private:
 };
 
 void FactsTell(const CZone& zone);
+
+// What a client has to hear at once, as who somebody is before he comes. `hold` lists it, too.
+KnownFacts& FactsGetKnown(const Player& listener);
+template <class Record, class Ending>
+void FactsSayNow(const Player& listener, const Record& fact, const Ending& ending) {
+    CFacts facts(listener, FactsGetKnown(listener));
+    facts.Say(fact, ending);
+    facts.Tell();
+}

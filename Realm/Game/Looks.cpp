@@ -40,7 +40,7 @@ void ShowWorn(CGameSession& session, const Agent& agent) {
 }
 
 u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
-    session.Say(LooksOfPlayer(*agent.player));
+    FactsSayNow(session.GetPlayer(), LooksOfPlayer(*agent.player), CharMsgPlayerGone{.player = agent.player->number});
     ShowWorn(session, agent);
     return CHAR_CLASS_PLAYER + agent.player->number;
 }
