@@ -296,14 +296,18 @@ TEST(Login, OutlivesTheRealm) {
         std::optional<CTestRealm> realm(std::in_place);
         realm->accounts.Load(u"", file.c_str());
         AddAnna(*realm);
+        realm->accounts.FindByCharacter(HEROINE)->Find(HEROINE)->sheet = {1};  // she has played
         realm->Start();
         CTestClient client;
         EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
         realm.reset();
         EXPECT_EQ(client.Wait<u32>(NET_EVENT_AUTH_CONNECTION), 0u);
-        constexpr u8 SETTINGS[] = {1, 2, 3};
+        constexpr u8 SETTINGS[] = {1, 2, 3}, SUMMARY[] = {4, 5, 6};
+        constexpr u32 BUSY = 2;
         client.Do([&] {
             EXPECT_TRUE(NetGameClientSendAccountSettings(sizeof SETTINGS, SETTINGS));
+            NetGameClientSendCharacterSummary(HEROINE, {}, sizeof SUMMARY, SUMMARY);
+            NetGameClientFriendSetStatus(BUSY);
             NetGameClientCharacterPlay(HEROINE);
         });
         EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_ERR_CONNECTION});
@@ -315,6 +319,7 @@ TEST(Login, OutlivesTheRealm) {
         EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_SUCCESS});
         NetGameGranted granted;
         EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
+        EXPECT_EQ(realm->accounts.FindByCharacter(HEROINE)->onlineStatus, BUSY);
 
         // What was changed in the meantime has come to the account.
         client.Do(NetGameClientLogout);
@@ -323,6 +328,9 @@ TEST(Login, OutlivesTheRealm) {
             TArray<u8> settings;
             NetGameClientGetAccountPrefData(&settings);
             EXPECT_TRUE(std::ranges::equal(settings, SETTINGS));
+            CharacterInfo info;
+            EXPECT_TRUE(NetGameClientCharacterGetSummary(HEROINE, &info));
+            EXPECT_TRUE(std::ranges::equal(std::span(info.summary, info.summaryBytes), SUMMARY));
         });
     }()));
 }
