@@ -65,6 +65,13 @@ void BuyAndStartAgain() {
     CTestClient client;
     LogIn(client);
 
+    client.Do([] {  // a visit that was given up before the store had answered leaves the next one alone
+        NetGameClientShopInit();
+        NetGameClientShopEnd();
+        NetGameClientShopInit();
+    });
+    EXPECT_EQ(client.Wait<NetShopStarted>(NET_EVENT_SHOP_STARTED).error, u32{NET_SUCCESS});
+
     client.Do([] {
         NetGameClientShopCatalog();
         for (u32 number = 0; number < 100; ++number)  // answers to another question don't count
