@@ -59,15 +59,16 @@ TEST_F(Program, ANewStartBringsTheReportOfACrashForward) {
     const pid_t crashed = Start({"-nodownload", "-windowed"});
     EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
     kill(crashed, SIGSEGV);
-    const std::string find = "xdotool search --onlyvisible --name 'Ostrevale Vessary' getwindowpid %@ > " +
-                             (m_home / "shown").native() + " 2>&1";
-    const auto isReportShown = [&] {
-        const bool isShown = !std::system(find.c_str());
-        return isShown && std::atoi(ReadText(m_home / "shown").c_str()) != crashed;
+    const std::string find = "xdotool search --onlyvisible --name 'Ostrevale Vessary' getwindowpid %@ | tail -n 1 > " +
+                             (m_home / "front").native();
+    const auto isReportInFront = [&] {
+        EXPECT_EQ(std::system(find.c_str()), 0);
+        const int front = std::atoi(ReadText(m_home / "front").c_str());
+        return front && front != crashed;
     };
-    EXPECT_TRUE(WaitUntil(isReportShown));
+    EXPECT_TRUE(WaitUntil(isReportInFront));
     EXPECT_EQ(End(Start({"-nodownload"}), 0), 0);
-    EXPECT_TRUE(isReportShown()) << ReadText(m_home / "shown");
+    EXPECT_TRUE(isReportInFront());
     EXPECT_EQ(Find().size(), 2u);
     End(crashed, SIGKILL);
 }
