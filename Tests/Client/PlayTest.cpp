@@ -16,6 +16,10 @@ class Play : public Program {
 protected:
     Play() {
         fs::create_symlink(fs::read_symlink("/proc/self/exe").replace_filename("Qz.snapshot"), m_home / "Qz.snapshot");
+        const fs::path browser = m_home / "xdg-open";
+        std::ofstream(browser) << "#!/bin/sh\necho \"$1\" >>\"$HOME/opened\"\n";
+        fs::permissions(browser, fs::perms::owner_all);
+        setenv("PATH", (m_home.native() + ":" + getenv("PATH")).c_str(), 1);
     }
 
     pid_t StartOnScreen(const std::vector<std::string>& options) {
@@ -44,6 +48,15 @@ protected:
             std::ifstream(shot, std::ios::binary).ignore(2).read(reinterpret_cast<char*>(&bytes), sizeof bytes);
             return bytes && fs::file_size(shot) >= bytes;
         })) << ReadText(m_home / "Qz.log");
+    }
+    // Opens the page of help by the link of the login, and answers the question whether that is meant.
+    std::string OpensHelp() {
+        const fs::path opened = m_home / "opened";
+        for (u32 i = 0; i < 12 && !fs::exists(opened); ++i) {
+            Do("mousemove 749 566 click 1");
+            Do("key Return");
+        }
+        return ReadText(opened);
     }
     // Opens the options by the button below the login. It isn't there at once, and while a screenshot is made a click
     // hits nothing; files that the options need may still be on their way.
@@ -91,6 +104,8 @@ private:
 TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-record=" + recording});
+    const std::string opened = OpensHelp();
+    EXPECT_TRUE(opened.starts_with("http"));
     EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 268 click 1");
@@ -108,4 +123,5 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
         WaitForShot();
     EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsChosen", Keep("OptionsPlayedBack"), true, OPTIONS));
     EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
+    EXPECT_EQ(ReadText(m_home / "opened"), opened) << "the page opens once more";
 }
