@@ -386,6 +386,12 @@ void CProp::Store(u32 file, f32 radius, f32 height) {
             mesh.texCoords[1][i] = {std::clamp(light, 0.0f, 1.0f), 0.5f};
         }
     }
+    if (!model.detailThresholds[0]) {  // as people, who are simpler from 500 units on; what is larger, from farther away
+        constexpr f32 PERSON = 72;
+        const f32 growth = std::sqrt(std::max(2 * radius, height) / PERSON);
+        model.detailThresholds[0] = 0.7f * growth;
+        model.detailThresholds[1] = 2 * growth;
+    }
     model.extents.push_back({0, radius, height, 0});
     model.extents.push_back({1, m_blockRadius, height, 0});
     PackStore(file, model.Write());
