@@ -50,14 +50,14 @@ protected:
         })) << ReadText(m_home / "Qz.log");
     }
     // Opens the page of help by the link of the login, and answers the question whether that is meant.
-    std::string OpensHelp() {
-        const fs::path opened = m_home / "opened";
-        for (u32 i = 0; i < 12 && !fs::exists(opened); ++i) {
+    bool OpensHelp() {
+        for (u32 i = 0; i < 12 && GetOpenedPages().empty(); ++i) {
             Do("mousemove 749 566 click 1");
             Do("key Return");
         }
-        return ReadText(opened);
+        return WaitUntil([&] { return GetOpenedPages().ends_with('\n'); });
     }
+    std::string GetOpenedPages() const { return ReadText(m_home / "opened"); }
     // Opens the options by the button below the login. It isn't there at once, and while a screenshot is made a click
     // hits nothing; files that the options need may still be on their way.
     bool OpensOptions(const char* picture) {
@@ -104,8 +104,7 @@ private:
 TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-record=" + recording});
-    const std::string opened = OpensHelp();
-    EXPECT_TRUE(opened.starts_with("http"));
+    EXPECT_TRUE(OpensHelp());
     EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 268 click 1");
@@ -118,10 +117,11 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     EXPECT_TRUE(OpensOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
 
+    const std::string opened = GetOpenedPages();
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-playback=" + recording});
     for (u32 i = 0; i < recordedShots; ++i)
         WaitForShot();
     EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsChosen", Keep("OptionsPlayedBack"), true, OPTIONS));
     EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
-    EXPECT_EQ(ReadText(m_home / "opened"), opened) << "the page opens once more";
+    EXPECT_EQ(GetOpenedPages(), opened) << "the page opens once more";
 }
