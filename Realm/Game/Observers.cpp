@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/ExeTime.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
@@ -224,7 +225,15 @@ void FollowAction(Player& player, const std::vector<Player*>& players) {
     if (fighter != players.end()) Watch(player, (*fighter)->agent);
 }
 
-// The game is over when the last of its players has gone.
+// The game is over when the last of its players has gone, and not for a moment.
+bool GoesOn(const CZone& zone) {
+    constexpr u32 PATIENCE_MS = 60'000;
+    return std::ranges::any_of(zone.realm.players.GetAll(), [&](const auto& player) {
+        return player->zone.get() == &zone && !player->isObserver &&
+               (player->session || ExeTimeGetMs() - player->goneSince < PATIENCE_MS);
+    });
+}
+
 void GoHome(CRealm& realm, Player& player) {
     if (std::exchange(player.isLeaving, true)) return;
     const Player& next = realm.players.AdmitHome(player);
@@ -244,9 +253,9 @@ void Step(CRealm& realm, u32) {
         if (player->isObserver && IsThere(*player)) observers.push_back(player.get());
     for (Player* const player : observers) {
         const std::vector<Player*> players = player->zone->GetPlayers();
-        if (players.empty())
+        if (!GoesOn(*player->zone))
             GoHome(realm, *player);
-        else if (player->talk.partner != WATCHES_PLACE)
+        else if (!players.empty() && player->talk.partner != WATCHES_PLACE)
             FollowAction(*player, players);
     }
 }

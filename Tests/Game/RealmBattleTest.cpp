@@ -576,6 +576,21 @@ TEST_F(RealmBattle, WhoWatchesFromAHallComesBackToItAndThenToHisTown) {
     EXPECT_EQ(tormod->zone->map.id, LANDING);
 }
 
+TEST_F(RealmBattle, WhoWatchesSomebodyWaitsForHisConnection) {
+    constexpr u32 HOLLOW = 1;
+    CTestPlayer tormod(m_realm, TORMOD, RING_FIELD), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    tormod.Ask(MissionCmdObserveJoin{.gameKey = cleo->number});
+    tormod.FollowTravel();
+    cleo.CutOff();
+    GameCall(&GameHooks::step, m_realm, 1u);
+    cleo.ComeBack();
+    GameCall(&GameHooks::step, m_realm, 1u);
+    EXPECT_EQ(tormod->talk.partner, cleo->agent->id);
+    m_realm.players.Remove(*cleo.GetAccount());
+    GameCall(&GameHooks::step, m_realm, 1u);
+    EXPECT_TRUE(tormod->isLeaving);
+}
+
 TEST_F(RealmBattle, WhoHasWatchedWithOneCharacterCanPlayAnother) {
     constexpr u32 HOLLOW = 1;
     constexpr char16_t OTHER[] = u"Tormod Shortoar";
