@@ -1,12 +1,12 @@
 #include "Windows/Compass/Compass.h"
 
-#include "Base/File.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "GameView/GmView.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Interface/LateFile.h"
 #include "Map/MapApi.h"
 #include "Realm/Game/Companions.h"
 #include "Text/ConstMission.h"
@@ -229,8 +229,7 @@ TEST_F(CompassDeathTest, TheMapWindowHoldsTheSameHoweverItGotThere) {
 
 // On a slow line the picture of the land comes after the player.
 std::vector<GameStep> SeeLateLand() {
-    static u32 s_fileId;
-    static std::vector<u8> s_picture;
+    static std::optional<CLateFile> s_picture;
     static std::optional<CompassMapWindow> s_early;
     static std::vector<u64> s_before;
     constexpr Coord2f CENTRE{6144, 6144};
@@ -240,39 +239,29 @@ std::vector<GameStep> SeeLateLand() {
             blocks.push_back(window.GetBlock({block % 32 * 4, block / 32 * 4}));
         return blocks;
     };
-    return {Do([=] {
-                s_early.emplace(MapGetRect());
-                const Rect4i placement = CompassGetPlacement();
-                const Coord2f texel = s_early->ToTexels(CENTRE);
-                const Coord2u chunk{
-                    (static_cast<u32>(placement.left) + static_cast<u32>(texel.x)) / CONST_WORLD_CHUNK_SIZE,
-                    (static_cast<u32>(placement.top) + static_cast<u32>(texel.y)) / CONST_WORLD_CHUNK_SIZE};
-                s_fileId = ConstMissionGetData(MissionCliGetMapId()).minimap;
-                if (!s_fileId)
-                    s_fileId = ExtractArchiveFileId(ConstWorldMapGetChunkFile(MissionCliGetMapWorld(), chunk));
-                const HFile file = FileOpenId(s_fileId, FILE_OPEN_READ);
-                const std::span<const u8> data = FileLock(file);
-                s_picture.assign(data.begin(), data.end());
-                FileUnlock(file, data.data());
-                HandleClose(file);
-                EXPECT_TRUE(FileDeleteId({}, s_fileId));
-                s_early.emplace(MapGetRect());
-                EXPECT_TRUE(s_early->Follow(CENTRE));
-                EXPECT_FALSE(s_early->Follow(CENTRE));
-                s_before = getBlocks(*s_early);
-            }),
-            Do([] {
-                const HFile file = FileOpenId(s_fileId, FILE_OPEN_WRITE);
-                EXPECT_TRUE(FileWrite(file, s_picture));
-                HandleClose(file);
-            }),
-            Until("the land", [=] { return s_early->Follow(CENTRE); }), Do([=] {
-                CompassMapWindow late(MapGetRect());
-                late.Follow(CENTRE);
-                EXPECT_EQ(getBlocks(*s_early), getBlocks(late));
-                EXPECT_NE(getBlocks(*s_early), s_before);
-                s_early.reset();
-            })};
+    return {
+        Do([=] {
+            s_early.emplace(MapGetRect());
+            const Rect4i placement = CompassGetPlacement();
+            const Coord2f texel = s_early->ToTexels(CENTRE);
+            const Coord2u chunk{(static_cast<u32>(placement.left) + static_cast<u32>(texel.x)) / CONST_WORLD_CHUNK_SIZE,
+                                (static_cast<u32>(placement.top) + static_cast<u32>(texel.y)) / CONST_WORLD_CHUNK_SIZE};
+            const u32 ownPicture = ConstMissionGetData(MissionCliGetMapId()).minimap;
+            s_picture.emplace(ownPicture
+                                  ? ownPicture
+                                  : ExtractArchiveFileId(ConstWorldMapGetChunkFile(MissionCliGetMapWorld(), chunk)));
+            s_early.emplace(MapGetRect());
+            EXPECT_TRUE(s_early->Follow(CENTRE));
+            EXPECT_FALSE(s_early->Follow(CENTRE));
+            s_before = getBlocks(*s_early);
+        }),
+        Do([] { s_picture->Come(); }), Until("the land", [=] { return s_early->Follow(CENTRE); }), Do([=] {
+            CompassMapWindow late(MapGetRect());
+            late.Follow(CENTRE);
+            EXPECT_EQ(getBlocks(*s_early), getBlocks(late));
+            EXPECT_NE(getBlocks(*s_early), s_before);
+            s_early.reset();
+        })};
 }
 TEST_F(CompassDeathTest, ALatePictureOfTheWorldIsShown) {
     Play(SeeLateLand(), {.canLoseFiles = true});

@@ -4,6 +4,7 @@
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Interface/LateFile.h"
 #include "Text/ConstMapIcons.h"
 #include "Text/ConstWorldMap.h"
 #include "Text/TextApi.h"
@@ -216,6 +217,25 @@ TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {
         cache.Process(1);
         EXPECT_EQ(cache.CountBuilt(), 4u);
     })});
+}
+
+TEST_F(WorldMapDeathTest, AChunkThatComesLateIsShown) {
+    static std::optional<CLateFile> s_picture;
+    static std::optional<CMapChunkCache> s_cache;
+    Play({Do([] {
+              s_picture.emplace(ExtractArchiveFileId(ConstWorldMapGetChunkFile(1, {})));
+              s_cache.emplace(1);
+              s_cache->SetVisibleArea({{-400, -400}, {-300, -300}});
+              EXPECT_EQ(s_cache->CountBuilt(), 0u);
+              s_picture->Come();
+          }),
+          Until("the chunk",
+                [] {
+                    s_cache->Process(0);
+                    return s_cache->CountBuilt() == 1;
+                }),
+          Do([] { s_cache.reset(); })},
+         {.canLoseFiles = true});
 }
 
 TEST_F(WorldMapDeathTest, TheWindowZoomsPansAndFollowsOneWhoExplores) {

@@ -148,11 +148,13 @@ void CMapChunkCache::Touch(Coord2i place) {
         return;
     }
     if (m_materialFlags == MATERIAL_REFUSED) return;
-    MapChunk& chunk = m_chunks.emplace_back(MapChunk{place, m_time});
     const char16_t* const name =
         ConstWorldMapGetChunkFile(m_world, {static_cast<u32>(place.x), static_cast<u32>(place.y)});
-    if (name) chunk.file = FileOpen(name, FILE_OPEN_READ);
-    if (!chunk.file || !m_loadsImmediately) return;
+    TUiHandle<HFile> file(name ? FileOpen(name, FILE_OPEN_READ) : HFile());
+    if (!file) return;  // it may still come
+    MapChunk& chunk = m_chunks.emplace_back(MapChunk{place, m_time});
+    chunk.file = std::move(file);
+    if (!m_loadsImmediately) return;
     BuildChunk(chunk);
     chunk.fade = 0;
 }
