@@ -235,13 +235,16 @@ TEST_F(StoreDeathTest, TellsOfARefusalAndKeepsTheCart) {
 }
 
 TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
+    static constexpr auto open = [](bool isPromotionShown) {
+        const StoreCreateParam param{0, 0, isPromotionShown};
+        FrameNotify(FrameGetParent(FindInSelection(27)), CHAR_SELECT_NOTIFY_STORE, &param);
+    };
     Play(
         {
             Until("the selection", [] { return IsUsable(FindInSelection(27)); }),
             Do([] {
                 EXPECT_TRUE(UiLanguageSet(LANG_CHINESE_TRADITIONAL, LANGUAGE_USE_TEXT));
-                const StoreCreateParam param{0, 0, true};
-                FrameNotify(FrameGetParent(FindInSelection(27)), CHAR_SELECT_NOTIFY_STORE, &param);
+                open(true);
             }),
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
             Press("the box that says so", FindScreensOk),
@@ -256,6 +259,12 @@ TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
             Press("back", {STORE_CHILD_SHOP_PREV}),
             Shows("its home", {STORE_CHILD_START_PAGE}),
             Press("leave", LEAVE_TAB),
+            Do([] { open(false); }),  // the last visit still fades, and mustn't end this one
+            Press("the box again", FindScreensOk),
+            Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1 + STORE_CHARACTER_SLOT}),
+            Shows("its details", {STORE_CHILD_STORE}),
+            Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
+            Press("leave again", LEAVE_TAB),
             IsClosed(),
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_CHINESE_TRADITIONAL}); }),
         },
