@@ -2,6 +2,7 @@
 #include <optional>
 #include <utility>
 
+#include "Event/EventInput.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharConstWire.h"
 #include "Game/Cinematic/CinematicCli.h"
@@ -22,7 +23,6 @@
 namespace {
 
 enum EButton : u32 { BUTTON_LEFT = 0, BUTTON_MIDDLE = 1, BUTTON_RIGHT = 2 };
-enum EMouseFlag : u32 { MOUSE_DOUBLE_CLICK = 0x1, MOUSE_FROM_GAMEPAD = 0x2 };
 
 bool IsWorldShut() {
     return g_gmView.Has(GM_VIEW_FLAG_WORLD_MAP) || CinematicCliIsRunning();
@@ -43,11 +43,11 @@ void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
         if (const u32 agentId = AvPick(AV_FILTER_CHARACTERS, mouse.point)) GmCamSetAgent(agentId);
         return;
     }
-    if (mouse.flags & MOUSE_FROM_GAMEPAD) return;
+    if (mouse.flags & EVENT_MOUSE_GAMEPAD) return;
 
     // Whom the first half of a double click has hit gets the second one, too: by now the picture may have moved, or he
     // has gone.
-    const bool isSecond = mouse.flags & MOUSE_DOUBLE_CLICK;
+    const bool isSecond = mouse.flags & EVENT_MOUSE_DOUBLE_CLICK;
     const u32 clicked = isSecond ? g_gmView.clickedAgent : 0;
     const u32 agentId = clicked ? clicked : AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point);
     if (AvValidate(agentId)) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "Base/OsStore.h"
+#include "Event/EventInput.h"
 #include "Event/EventSecret.h"
 #include "Frame/Controls/CtlEditInternal.h"
 #include "Frame/Controls/CtlImeCand.h"
@@ -395,7 +396,7 @@ void CCtlEdit::OnMouseDown(const FrameMsgMouse& mouse) {
     if (m_isComposing) return CompleteComposition();
     if (mouse.button) return;
     const u32 index = HitTest(mouse.point).value_or(m_text.m_cursorIndex);
-    if (mouse.flags & 1)
+    if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK)
         m_text.Select(m_text.WordEnd(index), m_text.WordStart(index));
     else
         m_text.Select(index, mouse.modifiers & FRAME_MODIFIER_SHIFT ? m_text.m_selectionIndex : index);

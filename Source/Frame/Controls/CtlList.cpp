@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Base/Hash.h"
+#include "Event/EventInput.h"
 #include "Frame/Controls/CtlEditStep.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Frame/Controls/CtlScroll.h"
@@ -576,7 +577,7 @@ void CList::OnMouseDown(const FrameMsgMouse& mouse) {
     Select(place.row, true);
     if (!FrameIsValid(id) || !(cell = GetCell(place.row, place.column))) return;
     const Coord2f point = ToParent(mouse.point);
-    if (!mouse.button && mouse.flags & 1) {
+    if (!mouse.button && mouse.flags & EVENT_MOUSE_DOUBLE_CLICK) {
         const CtlListRowPoint rowPoint{place.row, place.column, point};
         FrameNotify(id, CTL_LIST_NOTIFY_DOUBLE_CLICK, &rowPoint);
     } else if (mouse.buttonState == 1) {

@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlTextBtn.h"
 
+#include "Event/EventInput.h"
 #include "Frame/Controls/CtlInternal.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
@@ -36,7 +37,7 @@ public:
                 break;
             case FRAME_MSG_MOUSE_DOWN: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
-                if (!mouse.button) Press(mouse.flags & 1);
+                if (!mouse.button) Press(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK);
                 break;
             }
             case FRAME_MSG_MOUSE_MOVE: {

@@ -148,9 +148,8 @@ bool CMapLocationTag::IsSolid() const {
 }
 
 void CMapLocationTag::OnFrameMouseDown(const FrameMsgMouse& mouse) {
-    const bool isDouble = mouse.flags & 1;
     if (mouse.button == 0)
-        FrameNotify(m_frameId, isDouble ? MAP_LOCATION_NOTIFY_DOUBLE_CLICK : MAP_LOCATION_NOTIFY_CLICK);
+        FrameNotify(m_frameId, UiIsDoubleClick(mouse) ? MAP_LOCATION_NOTIFY_DOUBLE_CLICK : MAP_LOCATION_NOTIFY_CLICK);
 }
 
 void CMapLocationTag::OnFrameTimer(const FrameMsgTimer& timer) {

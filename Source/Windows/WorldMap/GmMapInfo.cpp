@@ -197,8 +197,9 @@ void CMapInfoDlg::OnFrameNotify(const FrameMsgNotify& notify) {
         SetDestination(notify.param.Value());
     } else if (is(CHILD_PORTS, CTL_FRAME_LIST_NOTIFY_ITEM)) {
         const FrameMsgNotify& item = *notify.param.As<const FrameMsgNotify>();
-        if (item.notifyId == CTL_TEXT_SELECTABLE_NOTIFY_ACTIVATE && item.param.As<const FrameMsgMouse>()->flags & 1)
-            FrameNotify(m_frameId, MAP_INFO_NOTIFY_TRAVEL);  // by a double click
+        if (item.notifyId == CTL_TEXT_SELECTABLE_NOTIFY_ACTIVATE &&
+            UiIsDoubleClick(*item.param.As<const FrameMsgMouse>()))
+            FrameNotify(m_frameId, MAP_INFO_NOTIFY_TRAVEL);
     }
 }
 

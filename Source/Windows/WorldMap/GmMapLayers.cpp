@@ -3,6 +3,7 @@
 #include <cstring>
 #include <map>
 
+#include "Event/EventInput.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMap.h"
@@ -382,7 +383,7 @@ private:
     }
 
     void OnClick(u32 id, const FrameMsgMouse& mouse) override {
-        const bool isDouble = mouse.flags & 1;
+        const bool isDouble = mouse.flags & EVENT_MOUSE_DOUBLE_CLICK;
         const UiMsgGameSelect select{
             UiMsgGameSelect::FLAG_DUE_TO_CLICK |
                 (isDouble ? UiMsgGameSelect::FLAG_DBL_CLICK : UiMsgGameSelect::FLAG_NO_INTERACT),
