@@ -322,6 +322,11 @@ void ShowHotkey(FrameId id, u32 command) {
     if (command != CONST_KEY_TERM) UiInputShowHotkey(id, command);
 }
 
+u32 GetClassFlags(const FloatingDialog& row) {
+    const bool canPin = row.pref == PREF_WINDOWS || PrefGetFlag(PREF_FLAG_DIALOG_PINNING);
+    return canPin ? row.classFlags : row.classFlags & ~UI_DLG_MAXIMIZE;
+}
+
 FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam, bool takesGamepad) {
     const FloatingDialog& row = s_floatingDialogs[dialog];
     const FrameId id = FrameCreate(view, row.styles, DialogGetCode(dialog), row.proc, createParam, row.name);
@@ -332,8 +337,7 @@ FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam, bool take
     else if (takesGamepad)
         FrameGamepadEnable(id);
 
-    const bool canPin = row.pref == PREF_WINDOWS || PrefGetFlag(PREF_FLAG_DIALOG_PINNING);
-    FrameSubclass(id, UiCtlDlgProc, canPin ? row.classFlags : row.classFlags & ~UI_DLG_MAXIMIZE);
+    FrameSubclass(id, UiCtlDlgProc, GetClassFlags(row));
     if (row.title != TEXT_NONE) FrameSetTitle(id, TextEncodeId(row.title));
     ShowHotkey(id, row.command);
 
@@ -426,6 +430,21 @@ void DialogSetProc(u32 dialog, FrameMsgProc proc) {
 void DialogShowHotkeys(FrameId view) {
     for (u32 dialog = 0; dialog < DLGS; ++dialog)
         if (const FrameId id = DialogGetFrame(view, dialog)) ShowHotkey(id, s_floatingDialogs[dialog].command);
+}
+
+void DialogShowPins(FrameId view) {
+    for (u32 dialog = 0; dialog < DLGS; ++dialog) {
+        const FrameId id = DialogGetFrame(view, dialog);
+        if (!id) continue;
+        const u32 flags = GetClassFlags(s_floatingDialogs[dialog]);
+        FrameSetClassFlags(id, UiCtlDlgProc, flags & UI_DLG_MAXIMIZE, UI_DLG_MAXIMIZE);
+        FrameInvalidate(id);
+        if (flags & UI_DLG_MAXIMIZE) continue;
+        FramePosition position = FrameGetPosition(id);
+        position.anchors &= ~FRAME_ANCHOR_MAXIMIZED;
+        FrameSetPosition(id, position);
+        UiCtlDlgSetCloseKeys(id, flags & UI_DLG_CLOSE, !(flags & UI_DLG_NO_CLOSE_KEYS));
+    }
 }
 
 void DialogCloseTransient(FrameId view) {

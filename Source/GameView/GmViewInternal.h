@@ -121,6 +121,7 @@ u32 DialogGetCommand(u32 dialog);  // of its key; CONST_KEY_TERM: it has none fo
 u32 DialogGetStartItem(u32 dialog);
 u32 DialogGetWindowPref(u32 dialog);
 void DialogShowHotkeys(FrameId view);
+void DialogShowPins(FrameId view);  // of those that are open, as the option wants it now
 void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, for tests
 
 // ---- Windows that are made when they are needed ----

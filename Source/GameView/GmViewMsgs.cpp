@@ -3,6 +3,7 @@
 #include "Game/Party/PartyCli.h"
 #include "GameView/GmHint.h"
 #include "GameView/GmViewInternal.h"
+#include "Settings/PrefId.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiFrameQueue.h"
 #include "Windows/Hud/GmAgentDialogue.h"
@@ -70,6 +71,10 @@ void OnHeroAdded(const GmViewMsg& msg) {
 constexpr GmViewReaction s_reactions[] = {
     // Preferences and places
     {UI_MSG_PREF_FLAG_CHANGED, [](const GmViewMsg& msg) { GmViewOnFlagPref(msg.As<u32>()); }},
+    {UI_MSG_PREF_FLAG_CHANGED,
+     [](const GmViewMsg& msg) {
+         if (msg.As<u32>() == PREF_FLAG_DIALOG_PINNING) DialogShowPins(msg.view);
+     }},
     {UI_MSG_PREF_WINDOW_CHANGED, [](const GmViewMsg& msg) { GmViewOnWindowPref(msg.view, msg.As<u32>()); }},
     {UI_MSG_DIALOG_MOVED, [](const GmViewMsg& msg) { DialogOnMoved(msg.view, msg.As<FrameId>()); }},
     {UI_MSG_GET_WINDOW_LIST, OnGetWindowList},

@@ -302,6 +302,28 @@ TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
           Do([] { EXPECT_FALSE(Dialog(DLG_INVENTORY)); })});
 }
 
+TEST_F(GameViewDeathTest, OpenWindowsHavePinsAsTheOptionWantsIt) {
+    static const auto isPinned = [] {
+        return (FrameGetPosition(Dialog(DLG_INVENTORY)).anchors & FRAME_ANCHOR_MAXIMIZED) != 0;
+    };
+    static const auto clickOnPin = [] {
+        const Rect4f& rect = FrameFind(Dialog(DLG_INVENTORY))->m_outerRect;
+        const Coord2f pin{rect.right - 34, rect.top - 10};
+        DragMouse(pin, pin);
+    };
+    Play({Do([] { DialogShow(GetGameView(), DLG_INVENTORY, true); }), Do(clickOnPin), Do([] {
+              EXPECT_TRUE(isPinned());
+              PrefSetFlag(PREF_FLAG_DIALOG_PINNING, false);
+          }),
+          Do([] {
+              EXPECT_FALSE(isPinned());
+              clickOnPin();
+              EXPECT_FALSE(isPinned()) << "there is no pin";
+              PrefSetFlag(PREF_FLAG_DIALOG_PINNING, true);
+          }),
+          Do(clickOnPin), Do([] { EXPECT_TRUE(isPinned()); })});
+}
+
 TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
     constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
     constexpr u32 KEY = KEY_F1 + 6;
