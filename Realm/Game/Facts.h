@@ -43,6 +43,14 @@ public:
     bool Say(const Record& fact, const Ending& ending, const Record& news) {
         return Add(fact, ending, news, 0);
     }
+    // What clients add to what they know: a change begins with the end of what was.
+    template <class Record, class Ending>
+    bool SayAnew(const Record& fact, const Ending& ending, const Record& news) {
+        const bool isChange = Knows(ending);
+        if (!Say(fact, ending, news)) return false;
+        if (isChange) player.session->Say(ending);
+        return true;
+    }
     // About an agent, which takes the fact along when it goes; `plain` is how it else is.
     template <class Record>
     bool SayOf(const Record& fact, const Record& plain) {

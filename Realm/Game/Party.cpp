@@ -354,10 +354,10 @@ void ListInvitations(CFacts& facts, const Party& own) {
                   PartyMsgInvitationGone{.party = other.number, .kind = direction},
                   PartyMsgInvitation{.party = other.number, .isOutgoing = direction});
         const u32 request = direction == OUTGOING ? PARTY_SEARCH_REQUEST_TO : PARTY_SEARCH_REQUEST_FROM;
-        facts.Say(PartyMsgSearchRequest{.searchId = other.number + (ownEntry << 16),
-                                        .request = request + (other.listing ? LISTED : 0)},
-                  PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_NONE},
-                  PartyMsgSearchRequest{.searchId = other.number, .request = request});
+        facts.SayAnew(PartyMsgSearchRequest{.searchId = other.number + (ownEntry << 16),
+                                            .request = request + (other.listing ? LISTED : 0)},
+                      PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_NONE},
+                      PartyMsgSearchRequest{.searchId = other.number, .request = request});
     };
     for (const auto& other : facts.zone.parties) {
         if (own.invited.contains(other->number)) list(*other, OUTGOING);
