@@ -214,7 +214,10 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
               EXPECT_TRUE(PrefGetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH));
           }),
           Open(), Choose(), Watch(), UntilWatching(),
-          Do([] { delete std::exchange(s_other, nullptr); }),  // and now he has gone
+          Do([] {  // and now he has gone
+              GetRealm().players.Remove(*s_other->GetAccount());
+              delete std::exchange(s_other, nullptr);
+          }),
           UntilHome()},
          {.dims = {1024, 768}});
 }
