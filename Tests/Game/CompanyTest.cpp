@@ -769,7 +769,9 @@ private:
     }
 
     void CompareObservers() {
-        if (!IsTogether() || !m_observer->GetPlayer().IsPlaying() || m_observer->GetPlayer()->isLeaving) return;
+        CTestPlayer& observer = m_observer->GetPlayer();
+        if (!m_clients[0].IsThere() || !observer.IsPlaying() || observer->isLeaving) return;
+        if (observer->zone != m_clients[0].GetPlayer()->zone) return;  // he still sees what they have left
         const std::unique_ptr<CClient> newcomer = BeginToWatch(u"Nils Newcomer");
         TalkAll();
         newcomer->Talk();
