@@ -566,6 +566,7 @@ void OnReconnectLoginNotify(u32 notifyId) {
     NetGameClientCharacterGetSummary(nullptr, &info);
     MissionCliSetGameKey(info.gameKey);
     MissionCliSetPlayerName(info.characterName);
+    UiGameSetCharacterSummary({info.summary, info.summaryBytes});
     BroadcastPlaying(1);
     FriendSetStatus(FRIEND_STATUS_ONLINE);
     if (MissionCliReconnect())

@@ -117,6 +117,10 @@ void UiGameTravelAgain() {
     UiGameTravel(s_lastRequest, 0);
 }
 
+void UiGameSetCharacterSummary(std::span<const u8> summary) {
+    s_summary.Decode(summary);
+}
+
 void UiGameSendCharacterSummary(u32 mapId, u32 locationWord) {
     CpsSummary composite;
     if (!CpsGetSummary({}, &composite)) return;

@@ -28,5 +28,7 @@ void UiGameStartPlay(u32 mapId, const GameKey& key, u32 friendStatus, std::span<
 void UiGameTravel(const UiTravelRequest& request, u32 fromGame);
 void UiGameTravelAgain();  // the last request, which the server has asked about
 
+// What the account server knows of a character that returns to its game, where it doesn't begin to play.
+void UiGameSetCharacterSummary(std::span<const u8> summary);
 // Tells the account server what the player's character is like now, if that has changed. Without a map: where it is.
 void UiGameSendCharacterSummary(u32 mapId, u32 locationWord);

@@ -5,6 +5,7 @@
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Interface/Hands.h"
+#include "Interface/LateFile.h"
 #include "Interface/ToCreation.h"
 #include "Net/AuthWire.h"
 #include "Net/NetCharacter.h"
@@ -104,11 +105,14 @@ void WatchSettings() {
     });
 }
 
-u32 GetLevel(std::span<const u8> bytes) {
+CharSummary ReadSummary(std::span<const u8> bytes) {
     CharSummary summary;
     u32 error;
     CharSummaryDecode(bytes, &summary, &error);
-    return summary.level;
+    return summary;
+}
+u32 GetLevel(std::span<const u8> bytes) {
+    return ReadSummary(bytes).level;
 }
 
 }  // namespace
@@ -208,6 +212,29 @@ TEST_F(SessionDeathTest, TheCharacterIsAsSheWasLast) {
           AwaitSelection(), Until("the login", [] { return NetGameClientHasAuthConnection() && GetAnna().session; }),
           Until("the realm knows", [] { return GetLevel(GetAnna().characters[0].summary) > s_level; }),
           Do([] { EXPECT_GT(getClientLevel(), s_level); })});
+}
+
+TEST_F(SessionDeathTest, WhoReturnsToAMissionKeepsTheTownThatHeCameFrom) {
+    static std::optional<CLateFile> s_wayBack;
+    static u32 s_level;
+    static constexpr auto getSummary = [] { return ReadSummary(GetAnna().characters[0].summary); };
+    Play({Do([] {
+              s_wayBack.emplace(FILE_RECONNECT);
+              s_wayBack->Come();
+              SetNetwork(false);
+          }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_NO), Do([] {  // as if the program had died
+              s_wayBack->Come();
+              GetAnna().characters[0].summary[2] = QUAY;
+              s_level = getSummary().level;
+          }),
+          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { BuildGainExperience(GetRealmPlayer(), 60'000); }),
+          Until("a level", [] { return CharCliGetStat(CHAR_STAT_LEVEL) > s_level; }), LeaveToCharacters(),
+          Until("the realm knows", [] { return getSummary().level > s_level; }),
+          Do([] { EXPECT_EQ(getSummary().mapId, QUAY); })},
+         {.mapId = MISSION});
 }
 
 // At the selection she has lost the connection. The next request brings it back.
