@@ -31,8 +31,7 @@ protected:
             Type("key F12");
             usleep(500'000);
         }
-        while (fs::exists(GetShot(m_shots + 1)))
-            ++m_shots;
+        CountShots();
         return process;
     }
     // Arguments of xdotool. Returns when the client has drawn what comes of it, and kept a picture.
@@ -84,7 +83,12 @@ protected:
         fs::copy_file(GetShot(m_shots), file, fs::copy_options::overwrite_existing);
         return file;
     }
-    u32 GetShots() const { return m_shots; }
+    // A slow client may have answered more of the keys that were pressed while it started, and later.
+    u32 CountShots() {
+        while (fs::exists(GetShot(m_shots + 1)))
+            ++m_shots;
+        return m_shots;
+    }
 
     const CXServer m_screen;
 
@@ -111,11 +115,12 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     Do("mousemove 1000 850");
     EXPECT_TRUE(ShowsOptions("OptionsChosen"));
     EXPECT_EQ(End(process), 0);
-    const u32 recordedShots = GetShots();
+    const u32 recordedShots = CountShots();
 
     process = StartOnScreen({});
     EXPECT_TRUE(OpensOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
+    CountShots();
 
     const std::string opened = GetOpenedPages();
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-playback=" + recording});
