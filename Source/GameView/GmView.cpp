@@ -24,7 +24,6 @@ void GmViewInitState() {
     GmViewOpenScene();
     GmViewApplyPrefs();
     GmSkListPrefsRefreshAll();
-    if (!FrameAreCachedFramesShown()) AvHideLabels();
     GmViewOpenRender();
 }
 

@@ -106,6 +106,7 @@ void AvStartup() {
     });
     s_isStarted = true;
     AvHooksSet();
+    if (!FrameAreCachedFramesShown()) AvHideLabels();  // who shows the interface again shows them, too
 }
 
 void AvShutdown() {

@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include "Frame/FrApi.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Model/MdlInst.h"
@@ -72,6 +73,17 @@ TEST_F(Agents, HaveLabelsWhileThoseShow) {
     EXPECT_TRUE(Told(UI_MSG_AGENT_VIEW_DESTROYED));
     Add(WOLF, CLASS_WOLF, {-100, 0}, "wild");
     EXPECT_EQ(AvGetTarget(), WOLF);
+}
+
+TEST_F(Agents, ComeWithoutLabelsWhileTheInterfaceIsHidden) {
+    FrameShowCachedFrames(false);
+    AvHideLabels();
+    AvShutdown();
+    AvStartup();  // on another map
+    EXPECT_FALSE(ManagerLabelsShown());
+    FrameShowCachedFrames(true);
+    AvShowLabels();
+    EXPECT_TRUE(ManagerLabelsShown());
 }
 
 TEST_F(Agents, StayWhatTheyAreInAnotherBody) {
