@@ -7,10 +7,11 @@ namespace {
 constexpr u32 EFFECT_MASK = GR_TEXT_BOLD | GR_TEXT_INVERSE | GR_TEXT_OUTLINE | GR_TEXT_SHADOW_DOWN_RIGHT |
                             GR_TEXT_SHADOW_UP_LEFT | GR_TEXT_HALO;
 
-// Writes row after row; `color(x, y, value)` answers a pixel.
+// Writes row after row; `color(x, y, value)` answers a pixel. `dims` is a copy: no pixel can change it.
 template <class Color>
-void ForEachPixel(GrColor* dest, u32 destWidth, const u8* coverage, const Coord2u& dims, Color color) {
+void ForEachPixel(GrColor* dest, u32 destWidth, const u8* coverage, Coord2u dims, Color color) {
     for (u32 y = 0; y < dims.y; ++y, dest += destWidth, coverage += dims.x)
+#pragma GCC unroll 8
         for (u32 x = 0; x < dims.x; ++x)
             dest[x] = color(x, y, coverage[x]);
 }
