@@ -383,3 +383,5 @@ static_assert(sizeof(GrDdiCallbacks) == 44 * sizeof(void*));
 // Called directly: the matrices of a submodel's transform groups, at least one; and that of the first group alone.
 std::span<const GrMatrix34> DdiModelGetGroupMatrices(u32 model, u32 submodel);
 GrMatrix34 DdiModelGetWorldMatrix(u32 model, u32 submodel);
+// A level as the renderer has it, in rows without gaps. Null when its format is another one, or when there is none.
+const u8* DdiTextureGetPixels(u32 texture, u32 face, u32 level, u32 format);

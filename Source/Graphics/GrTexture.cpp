@@ -322,6 +322,12 @@ Candidates ListCandidates(u32 source) {
 
 }  // namespace
 
+const u8* DdiTextureGetPixels(u32 texture, u32 face, u32 level, u32 format) {
+    CGrTexture& data = *Get(texture);
+    if (data.m_format != format || !data.GetBits()) return nullptr;
+    return (data.m_kind == DDI_TEXTURE_CUBE ? data.GetCubeBits()[face] : data.GetBits())[level];
+}
+
 void DdiTextureUploaded(u32 texture) {
     Get(texture)->DropBits();
 }

@@ -91,11 +91,15 @@ bool CGlContext::MakeTexture(DdiTexture& texture) {
     if (texture.IsRenderTarget()) return true;
     const bool isCube = texture.type == DDI_TEXTURE_CUBE;
     const u32 pixelBytes = texture.bitsPerPixel / 8;
-    u8* pixels = GetScratch(DDI_BUFFER_VERTICES, texture.dims.x * texture.dims.y * pixelBytes);
     for (u32 face = 0; face < (isCube ? 6 : 1); ++face) {
         Coord2u dims = texture.dims;
         for (u32 level = 0; level < texture.levels; ++level, dims = ImgHalveDims(dims)) {
-            ReadPicture(texture, face, level, pixels, dims.x * pixelBytes);
+            const u8* pixels = DdiTextureGetPixels(texture.id, face, level, texture.format);
+            if (!pixels) {
+                u8* const converted = GetScratch(DDI_BUFFER_VERTICES, dims.x * dims.y * pixelBytes);
+                ReadPicture(texture, face, level, converted, dims.x * pixelBytes);
+                pixels = converted;
+            }
             glTexSubImage2D(isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : target, static_cast<GLint>(level), 0, 0,
                             ToSize(dims.x), ToSize(dims.y), format.external, format.type, pixels);
         }
