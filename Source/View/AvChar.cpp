@@ -153,7 +153,7 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
         ReleaseModel();
     }
     SetModel(model);
-    m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
+    m_animations = AvCharAnimGetSet(model);
     HandleClose(model);
     SetState(AV_CHAR_EMOTE_PROPS, false);
     RefreshEffects();

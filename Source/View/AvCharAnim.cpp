@@ -196,7 +196,7 @@ void AvSeqRegisterFallbacks() {
     ModelSetSequenceFallbacks(fallbacks);
 }
 
-CAvCharAnimSet::CAvCharAnimSet(HModel model, bool hasRandomIdles) : m_isOfLoadedModel(ModelIsLoaded(model)) {
+CAvCharAnimSet::CAvCharAnimSet(HModel model) : m_isOfLoadedModel(ModelIsLoaded(model)) {
     TArray<u32> ids;
     ModelGetSequenceIds(model, &ids);
     for (u32 index = 0; index < ids.Count(); ++index) {
@@ -205,7 +205,7 @@ CAvCharAnimSet::CAvCharAnimSet(HModel model, bool hasRandomIdles) : m_isOfLoaded
             continue;
         }
         m_dataArray.Add({ids[index], index, 1});
-        if (hasRandomIdles && std::ranges::count(RANDOM_IDLES, ids[index])) m_randomIdles.Add(ids[index]);
+        if (std::ranges::count(RANDOM_IDLES, ids[index])) m_randomIdles.Add(ids[index]);
     }
     std::sort(m_dataArray.begin(), m_dataArray.end(), [](const Data& a, const Data& b) { return a.id < b.id; });
 }
@@ -266,12 +266,12 @@ u32 CAvCharAnimSet::PickRandom() const {
     return m_randomIdles.IsEmpty() ? NONE : m_randomIdles[RandU32() % m_randomIdles.Count()];
 }
 
-CAvCharAnimSet* AvCharAnimGetSet(HModel model, bool hasRandomIdles) {
+CAvCharAnimSet* AvCharAnimGetSet(HModel model) {
     std::unique_ptr<CAvCharAnimSet>& set = State()[ModelGetFileName(model)];
     if (!set)
-        set = std::make_unique<CAvCharAnimSet>(model, hasRandomIdles);
+        set = std::make_unique<CAvCharAnimSet>(model);
     else if (!set->IsOfLoadedModel() && ModelIsLoaded(model))  // its file has come; others point to the set already
-        *set = CAvCharAnimSet(model, hasRandomIdles);
+        *set = CAvCharAnimSet(model);
     return set.get();
 }
 

@@ -92,7 +92,7 @@ struct AvSequence {
 // The sequences of one model file, shared by all who look like it.
 class CAvCharAnimSet {
 public:
-    CAvCharAnimSet(HModel model, bool hasRandomIdles);
+    explicit CAvCharAnimSet(HModel model);
     bool Lookup(u32 animation, u32 modelClass, AvSequence* sequence);  // false, and the first one, without any
     bool LookupSkill(u32 key, u32 modelClass, AvSequence* sequence) const;
     u32 PickRandom() const;  // an id for idle moments, or AV_SEQ_NONE
@@ -113,5 +113,5 @@ private:
     TArray<u32> m_randomIdles;
     u16 m_cache[CHAR_ANIMATIONS][AV_MODEL_CLASSES] = {};  // places in the array; the first one is looked up each time
 };
-CAvCharAnimSet* AvCharAnimGetSet(HModel model, bool hasRandomIdles);  // stays until the shutdown
+CAvCharAnimSet* AvCharAnimGetSet(HModel model);  // stays until the shutdown
 void AvCharAnimShutdown();

@@ -204,7 +204,8 @@ void CAvChar::PlayIdleVariant() {
         case CHAR_ANIMATION_IDLE_POSE_1:
             return PlayAnimationDefault(m_animation + CHAR_ANIMATION_VARIANT_POSE_2);
         case CHAR_ANIMATION_IDLE:
-            const u32 id = m_animations->PickRandom();
+            const bool hasOwn = GetClass().flags & CHAR_CLASS_RANDOM_IDLES;
+            const u32 id = hasOwn ? m_animations->PickRandom() : AV_SEQ_NONE;
             if (id == AV_SEQ_NONE) return PlayAnimationDefault(CHAR_ANIMATION_VARIANT);
             return PlayAnimation(CHAR_ANIMATION_EMOTE, {id, AvSeqPickVariant(GetModel(), id, 0)});
     }

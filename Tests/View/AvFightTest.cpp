@@ -151,7 +151,7 @@ TEST_F(Fights, EverySpellIsActedOut) {
     constexpr u32 SPARK = 35;
     const HModel anna = ManagerFindChar(ANNA)->GetModel();
     AvSequence spell;
-    ASSERT_TRUE(AvCharAnimGetSet(anna, false)->Lookup(CHAR_ANIMATION_SPELL, 0, &spell));
+    ASSERT_TRUE(AvCharAnimGetSet(anna)->Lookup(CHAR_ANIMATION_SPELL, 0, &spell));
     for (u32 ms = 12; ms < 40; ++ms) {  // between two pictures
         const f32 frame = static_cast<f32>(ms) / 1000;
         Run(1.5f, frame);

@@ -304,7 +304,7 @@ TEST_F(Agents, MoveWhenTheFileOfTheirModelHasCome) {
     Run(0.1f);
     const auto knowsHowToWalk = [] {
         AvSequence sequence;
-        return AvCharAnimGetSet(ManagerFindChar(WOLF)->GetModel(), false)->Lookup(CHAR_ANIMATION_WALK, 0, &sequence);
+        return AvCharAnimGetSet(ManagerFindChar(WOLF)->GetModel())->Lookup(CHAR_ANIMATION_WALK, 0, &sequence);
     };
     EXPECT_FALSE(knowsHowToWalk());
 

@@ -131,7 +131,7 @@ protected:
     static std::string Describe(u32 agentId) {
         const HModel body = ManagerFindChar(agentId)->GetModel();
         const CModel& model = *ModelFromHandle(body);
-        CAvCharAnimSet* const animations = AvCharAnimGetSet(body, false);
+        CAvCharAnimSet* const animations = AvCharAnimGetSet(body);
         const auto plays = [&](u32 first, u32 last) {
             for (u32 animation = first; animation <= last; ++animation)
                 for (u32 modelClass = 0; modelClass < AV_MODEL_CLASSES; ++modelClass)
