@@ -47,7 +47,7 @@ class CStoreTab : public CUiCtl {
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
-        constexpr GrColor COLOR_DISABLED = 0x8F8F8F8F;
+        constexpr GrColor COLOR_DISABLED = 0xFF8F8F8F;  // the page's fade sets the alpha
         const auto art =
             std::ranges::find_if(s_tabArt, [this](const auto& row) { return FrameTestStyles(m_frameId, row.style); });
         const HFrameImageList images = s_tabImages[art - s_tabArt];
