@@ -13,10 +13,10 @@
 #include "Image/ImgFormat.h"
 #include "Platform/PlatGl.h"
 
-// A frame of many small draws through OpenGL ES, beside a bare loop that makes the same picture with the same changes
-// of state: a triangle and a matrix of its own for each draw, and 16 materials of different textures, filters and
-// blends. The picture is small, so that the processor does little but call the driver. What ours takes longer is
-// culling and sorting, which the loop has behind it; a new texture is copied once more on its way.
+// A frame of many small draws through OpenGL ES, beside a bare loop that makes the same picture: a triangle and a
+// matrix of its own for each draw, and 16 materials of different textures, filters and blends. The picture is small, so
+// that the processor does little but call the driver. What ours takes longer is culling and sorting, which the loop has
+// behind it, and changing materials more often, because ours draws from near to far.
 
 namespace {
 
