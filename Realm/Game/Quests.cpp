@@ -131,6 +131,17 @@ void Hand(Player& player, const Stack& stack) {
     ItemsGive(player, MakeItem(stack, player.sheet.build.primary));
 }
 
+// What he is to bring to somebody.
+bool HandErrand(Player& player, const Quest& quest) {
+    const Stack errand{quest.talkTo ? quest.fetch : nullptr};
+    if (errand.kind && !player.sheet.inventory.HasRoom(errand)) {
+        Refuse(player, TEXT_BAGS_FULL);
+        return false;
+    }
+    Hand(player, errand);
+    return true;
+}
+
 // ---- The log ----
 
 const Quest* FindInLog(Player& player, u32 number) {
@@ -250,12 +261,7 @@ u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text) {
 }
 
 bool QuestAccept(Player& player, const Quest& quest) {
-    const Stack errand{quest.talkTo ? quest.fetch : nullptr};
-    if (errand.kind && !player.sheet.inventory.HasRoom(errand)) {
-        Refuse(player, TEXT_BAGS_FULL);
-        return false;
-    }
-    Hand(player, errand);
+    if (!HandErrand(player, quest)) return false;
     player.sheet.quests[quest.number] = {};
     TellQuest(player, quest);
     SetActive(player, quest.number);
@@ -282,12 +288,15 @@ void QuestReward(Player& player, const Quest& quest) {
 const Quest* QuestOnTalk(Player& player, const Person& person) {
     const Quest* done = nullptr;
     for (const Quest& quest : GetWorld(player).quests) {
-        if (quest.talkTo != &person || !IsInLog(player, quest)) continue;
-        if (QuestGetStage(player, quest) == QuestStage::DONE) {
+        if (!quest.talkTo || !IsInLog(player, quest)) continue;
+        const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
+        const bool hasLost = !isDone && quest.fetch && !player.sheet.inventory.Count(*quest.fetch);
+        if (hasLost && quest.giver == &person) HandErrand(player, quest);
+        if (quest.talkTo != &person || hasLost) continue;
+        if (isDone) {
             done = &quest;
             continue;
         }
-        if (quest.fetch && !player.sheet.inventory.Count(*quest.fetch)) continue;
         if (quest.fetch) ItemsConsume(player, {quest.fetch});
         SetProgress(player, quest, quest.count);
         done = &quest;

@@ -22,6 +22,7 @@ u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text);  
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one
 void QuestReward(Player& player, const Quest& quest);  // one that is done
 
-// The one that has led him here. Until he has his reward, its answer can be heard again.
+// The one that has led him here. Until he has his reward, its answer can be heard again. Whoever has lost what he was to
+// bring to somebody gets it once more from the giver.
 const Quest* QuestOnTalk(Player& player, const Person& person);
 void QuestStep(Player& player);  // counts what he has fetched

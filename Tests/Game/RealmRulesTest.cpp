@@ -757,6 +757,11 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     anna.Ask(Choice(ACCEPT, 1));
     anna.Ask(Choice(ACCEPT, 3));
     EXPECT_EQ(anna.Count(u"Letter"), 1u);
+    for (u32 i = 0; i < 2; ++i) {  // she gets another when it is lost, and only then
+        anna.TalkTo(u"Guide");
+        EXPECT_EQ(anna.Count(u"Letter"), 1u);
+        if (!i) ItemsConsume(*anna, {m_realm.world.FindItem(u"Letter")});
+    }
     anna.TalkTo(u"Registrar");
     EXPECT_EQ(anna.Count(u"Letter"), 0u);
     anna.Forget();
