@@ -44,13 +44,17 @@ void MembersTellSurely(CRealm& realm, const Party& party, const CText& text) {
         MemberTellSurely(realm, *account, text);
 }
 
-static void Arrive(Player& player) {
-    if (const auto missed = s_missed[player.zone->realm].extract(player.account))
-        for (const ChatMsgText& line : missed.mapped())
-            player.session->Say(line);
+// Clients show only lines that come when their view is open, and so not yet while he arrives.
+static void Pass(CZone& zone, f32) {
+    MissedLines& all = s_missed[zone.realm];
+    if (all.empty()) return;
+    for (const Player* const player : zone.GetPlayers())
+        if (const auto missed = all.extract(player->account))
+            for (const ChatMsgText& line : missed.mapped())
+                player->session->Say(line);
 }
 
-static const CGameModule s_module({}, {.arrive = Arrive});
+static const CGameModule s_module({}, {.pass = Pass});
 
 void MemberCallTarget(Player& player, const Agent& target) {
     s_called[player] = target.id;

@@ -305,6 +305,8 @@ TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsLostHearsSoWhereverHePlaysNext) {
         anna.FollowTravel();
         if (!returns) m_realm.players.Admit(*tormod.GetAccount(), TORMOD, QUAY);
         tormod.ComeBack();
+        EXPECT_FALSE(tormod.HasHeard(line)) << "his chat has yet to open";
+        tormod.Pass(1);
         EXPECT_TRUE(tormod.HasHeard(line)) << returns;
     }
 }
