@@ -533,6 +533,10 @@ u32 BattleGetRivals(const CZone& zone) {
     return FindRules(zone) && !s_battles[zone].hadOpponents && !HasOpponents(zone) ? TEXT_RIVALS : 0;
 }
 
+bool BattleHasBegun(const CZone& zone) {
+    return s_battles[zone].scores.round || s_battles[zone].isOver;
+}
+
 bool BattleHasFlag(const CZone& zone, u32 marker) {
     return marker - FIRST_MARKER < s_battles[zone].flags.size();
 }

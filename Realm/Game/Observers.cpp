@@ -147,7 +147,7 @@ void ListTeam(CFacts& facts, u32 party, u32 team, const CText& name, const Guild
     facts.SayPassing(record, record);
 }
 
-void TellTeams(const Player& player) {
+void TellTeams(const Player& player, bool onlyOwn = false) {
     const CZone& zone = *player.zone;
     if (zone.parties.empty() || (zone.starts.empty() && !player.isObserver)) return;
     CFacts facts(player, s_teams[player]);
@@ -155,7 +155,8 @@ void TellTeams(const Player& player) {
         ListTeam(facts, party, team, GetName(leader), zone.realm.accounts.guilds.Find(*leader.account));
     };
     for (const auto& party : zone.parties)
-        list(GetLeader(zone.realm, *party), party->number, party->team);
+        if (!onlyOwn || party == player.party) list(GetLeader(zone.realm, *party), party->number, party->team);
+    if (onlyOwn) return facts.Finish();
     if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
         list(*rival, PARTY_OF_RIVALS, rival->party->team);
     else if (const u32 rivals = BattleGetRivals(zone))
@@ -163,9 +164,11 @@ void TellTeams(const Player& player) {
     facts.Finish();
 }
 
+// Clients show the teams that they know when their view opens, in the middle of the screen. Who comes back into a fight
+// hears of the others after that.
 void IntroduceTeams(Player& player) {
     s_teams[player].clear();
-    TellTeams(player);
+    TellTeams(player, !player.isObserver && BattleHasBegun(*player.zone));
 }
 
 // ---- While he watches ----

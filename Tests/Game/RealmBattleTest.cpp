@@ -72,17 +72,11 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_EQ(anna->zone->map.id, RING_FIELD) << "whence she came";
 }
 
-TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpen) {  // which introduce them
+TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpenUntilTheFightBegins) {  // which introduce them
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     Queue(anna);
     anna.Pass(WAIT + 1);
     anna.FollowTravel();
-    const TArray<u8> heard = anna.TakeHeard();
-    const auto find = [&](const auto& record) {
-        TArray<u8> bytes;
-        MsgEncode(&bytes, record.FIELDS, &record, sizeof record);
-        return std::ranges::search(heard, bytes);
-    };
     MissionMsgParty rivals{.party = PARTY_OF_RIVALS,
                            .teamToken = TEAM_FOES,
                            .codedName = {},
@@ -93,8 +87,27 @@ TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpen) {  // which introduce t
                            .tabard = {},
                            .flags = 0};
     CText(BattleGetRivals(*anna->zone)).CopyTo(rivals.codedName);
-    const auto known = find(rivals), opening = find(CharMsgControl{.agentId = anna->agent->id});
-    EXPECT_TRUE(!known.empty() && !opening.empty() && known.begin() < opening.begin());
+    const auto areIntroduced = [&] {
+        const TArray<u8> heard = anna.TakeHeard();
+        const auto find = [&](const auto& record) {
+            TArray<u8> bytes;
+            MsgEncode(&bytes, record.FIELDS, &record, sizeof record);
+            const auto found = std::ranges::search(heard, bytes);
+            EXPECT_FALSE(found.empty());
+            return found.begin();
+        };
+        return find(rivals) < find(CharMsgControl{.agentId = anna->agent->id});
+    };
+    EXPECT_TRUE(areIntroduced());
+    const auto comeBack = [&] {
+        anna.CutOff();
+        anna.ComeBack();
+    };
+    comeBack();
+    EXPECT_TRUE(areIntroduced()) << "nobody fights yet";
+    anna.Pass(INTRODUCTION + 1);
+    comeBack();
+    EXPECT_FALSE(areIntroduced());
 }
 
 TEST_F(RealmBattle, NobodyFightsAnyMoreWhenItIsDecided) {
