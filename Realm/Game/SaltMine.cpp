@@ -245,7 +245,7 @@ void ListWater(CFacts& facts, f64 endsAt) {
     facts.Say(water, MissionMsgProgressGone{.progressId = 1}, news);
 }
 
-// Clients end it when their player rises, who therefore hears it again.
+// The fallen see everything in grey, which it would replace.
 void ListAir(CFacts& facts) {
     constexpr u32 NONE = 0, BAD_AIR = 2;
     const u32 task = s_mines[facts.zone].task;

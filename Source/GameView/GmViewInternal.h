@@ -60,6 +60,8 @@ struct GmViewState {  // begins anew with each view
     u32 interactionAgent = 0;  // whom the transient dialogs speak with
     u32 lastTradeMs = 0;
     std::optional<u32> swipeTouch{};  // the finger that leads the camera
+    u32 screenEffect = 0;             // preset; 0: none
+    f32 screenEffectStrength = 0;
 };
 extern GmViewState g_gmView;
 
@@ -121,7 +123,7 @@ u32 DialogGetCommand(u32 dialog);  // of its key; CONST_KEY_TERM: it has none fo
 u32 DialogGetStartItem(u32 dialog);
 u32 DialogGetWindowPref(u32 dialog);
 void DialogShowHotkeys(FrameId view);
-void DialogShowPins(FrameId view);  // of those that are open, as the option wants it now
+void DialogShowPins(FrameId view);                  // of those that are open, as the option wants it now
 void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, for tests
 
 // ---- Windows that are made when they are needed ----

@@ -99,7 +99,8 @@ void OnResurrected(const GmViewMsg&) {
     GmCamSetMode(GM_CAM_MODE_ORBIT, false);
     GmWalkClearAutorun();
     PlayToPlayer(FILE_SOUND_LIFE);
-    if (!MissionCliIsObserver()) PostProcBlendOut(1);
+    if (!MissionCliIsObserver())  // what he saw before he fell may still be there
+        GmViewSetScreenEffect(g_gmView.screenEffect, g_gmView.screenEffectStrength);
 }
 
 // ---- Cinematics ----
@@ -176,6 +177,8 @@ void GmViewCloseScene() {
 }
 
 void GmViewSetScreenEffect(u32 preset, f32 strength) {
+    g_gmView.screenEffect = preset;
+    g_gmView.screenEffectStrength = strength;
     if (!preset || preset > GM_SCREEN_EFFECTS || !(strength > 0)) return PostProcBlendOut(1);
     const ScreenEffect& effect = s_screenEffects[preset - 1];
     const f32 amount = strength * strength;

@@ -20,6 +20,7 @@
 #include "Game/Party/PartyWire.h"
 #include "GameView/GmViewInternal.h"
 #include "Graphics/GrTransform.h"
+#include "Graphics/PostProc/PostProcInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
@@ -271,6 +272,27 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
           Do([] {
               EXPECT_TRUE(FrameAreCachedFramesShown()) << "the game menu shuts everything out, but not this key";
           })});
+}
+
+TEST_F(GameViewDeathTest, WhoRisesSeesThroughBadAirAsBefore) {
+    constexpr UiMsgScreenEffect AIR{2, 0.7f}, NONE{};
+    const auto getTint = [] {
+        PostProcUpdate(20);
+        return PostProcGetState().tint.x;
+    };
+    Play({Do([=] {
+        FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &AIR);
+        const f32 tint = getTint();
+        EXPECT_GT(tint, 0.3f);
+        FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
+        EXPECT_LT(getTint(), 0.1f);
+        FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
+        EXPECT_NEAR(getTint(), tint, 0.01f);
+        FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &NONE);
+        FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
+        FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
+        EXPECT_LT(getTint(), 0.1f);
+    })});
 }
 
 TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
