@@ -1,5 +1,7 @@
 #include "Realm/Game/Cup.h"
 
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
@@ -278,6 +280,16 @@ void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
               PartyMsgBattleGone{.battleId = BATTLE_OF_CUP});
 }
 
+// A line in the chat, also for whoever comes later.
+void ListRegistration(CFacts& facts, Run& run) {
+    if (run.period != CUP_REGISTRATION || !FindTeam(run, *facts.player.party->members.front())) return;
+    const CText cup(run.tournament.texts);
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}}, news = line;
+    CText(TEXT_REGISTERED, {{TEXT_CODED1, cup.Get()}}).CopyTo(line.codedText);
+    CText(TEXT_REGISTERED, {{TEXT_CODED1, cup.Get()}, {TEXT_NUM1, GetMinutesLeft(run)}}).CopyTo(news.codedText);
+    facts.SayPassing(line, news);
+}
+
 // Whether his party takes part, and is called and not yet on its way.
 void ListCall(CFacts& facts, Run& run) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
@@ -306,7 +318,10 @@ void ListCall(CFacts& facts, Run& run) {
 void Hold(CFacts& facts) {
     Run& run = s_runs[facts.zone.realm];
     if (!run.hasOpened || facts.player.isObserver) return;
-    if (WaitsForBattles(facts.player)) ListBattle(facts, run);
+    if (WaitsForBattles(facts.player)) {
+        ListBattle(facts, run);
+        ListRegistration(facts, run);
+    }
     ListCall(facts, run);
 }
 
@@ -329,9 +344,6 @@ void CupRegister(Player& leader) {
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
     ++run.version;
-    for (const Player* const member : leader.party->players)
-        TellPlayer(*member, {TEXT_REGISTERED,
-                             {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_NUM1, GetMinutesLeft(run)}}});
     TellAll(leader.zone->realm);
 }
 

@@ -155,6 +155,24 @@ TEST_F(RealmCup, CallsTheWholeParty) {
     EXPECT_TRUE(tormod.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0}));
 }
 
+TEST_F(RealmCup, WhoeverComesBackReadsThatHisTeamIsRegistered) {
+    constexpr u32 TEXT_REGISTERED = 62285;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Join(tormod, anna);
+    Come({&anna});
+    const auto hasRead = [&](u32 minutes) {
+        const bool has = HasRead(tormod, {TEXT_REGISTERED, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, minutes}}});
+        tormod.Forget();
+        return has;
+    };
+    EXPECT_TRUE(hasRead(6));
+    Wait(2 * MINUTE);
+    EXPECT_FALSE(hasRead(4)) << "once";
+    tormod.CutOff();
+    tormod.ComeBack();
+    EXPECT_TRUE(hasRead(4));
+}
+
 TEST_F(RealmCup, NobodyIsInTwoTeams) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD),
         cleo(m_realm, u"Cleo", RING_FIELD);
