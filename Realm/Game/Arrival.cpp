@@ -123,7 +123,7 @@ void TellOwn(CGameSession& session, const Agent& agent) {
 
 void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     Player& player = session.GetPlayer();
-    if (!player.hasSheet || player.agent) return;
+    if (!player.hasSheet || player.agent || player.isLeaving) return;
     if (!loaded.isLoaded) return session.Leave();
     if (player.isObserver) return ObserverEnter(player);
     CZone& zone = *player.zone;

@@ -101,9 +101,9 @@ void Oppose(Player& leader, Party& first, const CSection& rules) {
     match->isWithinGuild = guilds.Find(*leader.account) == guilds.Find(*first.members.front());
     MissionSetOut(first, nullptr);
     TravelTo(*first.players.front(), field, field.start)->match = match;
-    Party& second = *TravelTo(leader, field, rules.GetSpot(u"RedStart"));
-    second.match = match;
-    second.team = TEAM_FOES;
+    const std::shared_ptr<Party> second = TravelTo(leader, field, rules.GetSpot(u"RedStart"));
+    second->match = match;
+    second->team = TEAM_FOES;
 }
 
 void Await(Party& party, const CSection& rules, std::shared_ptr<Match> match, u32 seconds, CText notice) {
@@ -490,7 +490,7 @@ void Pass(CZone& zone, f32 seconds) {
     if (zone.now < battle.nextAt) return;
     if (!battle.isOver) return BeginRound(zone, *rules);
     for (const auto& party : zone.parties)
-        TravelBack(party->players);
+        TravelBack(PartyGetMembers(*party));
 }
 
 void Arrive(Player& player) {

@@ -34,7 +34,7 @@ void OnByKey(Player& player, const MissionCmdTravelByKey& wish) {
     if (!host) return player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
     if (TravelAsksFirst(player, wish.fromGame)) return;
     std::vector<Player*> visitors, others;
-    for (Player* const member : PartyIsLeader(player) ? player.party->players : std::vector{&player})
+    for (Player* const member : TravelGetCompany(player))
         (MayVisit(realm.accounts.guilds, *host, *member->account) ? visitors : others).push_back(member);
     if (wish.fromGame && !others.empty())
         return TravelAsk(player, {TEXT_STAY_BEHIND, {{TEXT_STR1, ListNames(others).c_str()}}});

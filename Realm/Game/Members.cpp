@@ -32,8 +32,6 @@ void MemberTell(const Player& player, const CText& text) {
 }
 
 void MemberTellSurely(CRealm& realm, const Account& account, const CText& text) {
-    const Player* const player = realm.players.Find(account);
-    if (player && player->agent) return TellPlayer(*player, text);
     ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
     text.CopyTo(line.codedText);
     s_missed[realm][&account].push_back(line);

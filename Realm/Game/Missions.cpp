@@ -144,7 +144,7 @@ void Pass(CZone& zone, f32) {
     }
     Reward(zone);
     for (const auto& party : zone.parties)
-        if (zone.now >= mission.returnAt) TravelBack(party->players);
+        if (zone.now >= mission.returnAt) TravelBack(PartyGetMembers(*party));
 }
 
 void Fall(Agent& fallen, Agent&) {

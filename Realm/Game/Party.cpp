@@ -47,11 +47,11 @@ PartyMsgSearchEntry MakeListing(const Party& party) {
 
 // ---- Members ----
 
-const TState<u32> s_farewells;  // of players: the text by which his party was told that he is gone; 0: it wasn't
-
+CText MakeNews(const Player& player, u32 text) {
+    return {text, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, player.character.c_str()}}).Get()}}};
+}
 void TellAbout(const Player& whom, const Player& player, u32 text) {
-    const CText name(TEXT_LITERAL, {{TEXT_STR1, player.character.c_str()}});
-    TellPlayer(whom, CText(text, {{TEXT_CODED1, name.Get()}}));
+    TellPlayer(whom, MakeNews(player, text));
 }
 void TellOthers(const Player& player, u32 text) {
     for (const Player* const member : player.party->players)
@@ -60,11 +60,8 @@ void TellOthers(const Player& player, u32 text) {
 
 // Who belongs to it, and is still on his way or has lost his connection.
 std::vector<Player*> GetAbsent(const Party& party) {
-    std::vector<Player*> absent;
-    for (const Account* const account : party.members) {
-        Player* const member = party.players.front()->zone->realm.players.Find(*account);
-        if (member && member->party.get() == &party && !member->agent) absent.push_back(member);
-    }
+    std::vector<Player*> absent = PartyGetMembers(party);
+    std::erase_if(absent, &Player::agent);
     return absent;
 }
 
@@ -116,6 +113,8 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
 
 void GoAlone(Player& player) {
     TellOthers(player, TEXT_LEFT_YOU);
+    for (const Player* const absent : GetAbsent(*player.party))
+        MemberTellSurely(player.zone->realm, *absent->account, MakeNews(player, TEXT_LEFT_YOU));
     CompanionsStay(player);
     Join(player, std::make_shared<Party>(Party{.mode = PartyGetChosenMode(player)}));
 }
@@ -134,6 +133,10 @@ void MakeRoom(const Party& guests, const Party& host) {
 
 void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
     MakeRoom(guests, *host);
+    for (Player* const absent : GetAbsent(guests)) {
+        absent->party = host;
+        host->members.push_back(absent->account);
+    }
     for (Player* const member : std::vector(guests.players)) {
         Join(*member, host);
         CompanionsDropTwins(*member);
@@ -234,7 +237,7 @@ void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
     if (Player* const absent = FindPlayer(GetAbsent(party), wish.playerNumber, &Player::number)) {
         std::erase(party.members, absent->account);
         absent->party = std::make_shared<Party>(Party{.members = {absent->account}});
-        return;
+        return MemberTellSurely(player.zone->realm, *absent->account, MakeNews(player, TEXT_REMOVED_YOU));
     }
     Player* const member = FindPlayer(party.players, wish.playerNumber, &Player::number);
     if (!member || member == &player) return Refuse(player, TEXT_BAD_TARGET);
@@ -366,7 +369,7 @@ void ListInvitations(CFacts& facts, const Party& own) {
 }
 
 void Part(Player& player) {
-    if (s_farewells[player] == TEXT_IS_GONE) TellOthers(player, TEXT_LEFT_YOU);
+    if (player.farewell == TEXT_IS_GONE) TellOthers(player, TEXT_LEFT_YOU);
 }
 
 void Hold(CFacts& facts) {
@@ -392,24 +395,37 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
 void PartyEnter(Player& player) {
     player.isReady = false;
     if (!player.party->HasRoom()) {  // somebody else has taken his place
+        MemberTellSurely(player.zone->realm, *player.account, TEXT_PARTY_FULL);
+        TellOthers(player, TEXT_LEFT_YOU);
         std::erase(player.party->members, player.account);
         player.party = std::make_shared<Party>(Party{.members = {player.account}});
     }
     Appear(player);
-    if (std::exchange(s_farewells[player], 0)) TellOthers(player, TEXT_JOINED_YOU);
+    if (std::exchange(player.farewell, 0)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
 }
 
 void PartyExit(Player& player) {
     const bool isMissed = !std::ranges::all_of(player.party->players, &Player::isLeaving);
-    s_farewells[player] = !isMissed ? 0 : player.isLeaving ? u32{TEXT_LEFT_YOU} : TEXT_IS_GONE;
-    if (isMissed) TellOthers(player, s_farewells[player]);
+    player.farewell = !isMissed ? 0 : player.isLeaving ? u32{TEXT_LEFT_YOU} : TEXT_IS_GONE;
+    if (isMissed) TellOthers(player, player.farewell);
     for (const Player* const other : player.zone->GetPlayers())  // the opponents in a battle
         if (!player.isLeaving && player.party->match && other->party != player.party)
             TellAbout(*other, player, TEXT_IS_GONE);
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);
+}
+
+std::vector<Player*> PartyGetMembers(const Party& party) {
+    std::vector<Player*> members;
+    for (const Account* const account : party.members) {
+        const auto present = std::ranges::find(party.players, account, &Player::account);
+        Player* const member =
+            present != party.players.end() ? *present : party.players.front()->zone->realm.players.Find(*account);
+        if (member && member->party.get() == &party) members.push_back(member);
+    }
+    return members;
 }
 
 bool PartyIsLeader(const Player& player) {

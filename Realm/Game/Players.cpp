@@ -47,6 +47,20 @@ Player& CPlayers::AdmitHome(const Player& observer) {
     return player;
 }
 
+// His key stays valid: his client may be on its way with it.
+Player& CPlayers::Redirect(Player& absent, u32 mapId) {
+    const std::shared_ptr<Party> left = absent.party;
+    if (!left->match) std::erase(left->members, absent.account);
+    return absent = Player{.account = absent.account,
+                           .character = absent.character,
+                           .mapId = mapId,
+                           .number = absent.number,
+                           .key = absent.key,
+                           .goneSince = absent.goneSince,
+                           .farewell = absent.farewell,
+                           .party = std::make_shared<Party>(Party{.members = {absent.account}})};
+}
+
 Player* CPlayers::Arrive(const GameKey& key) {
     const auto found = std::ranges::find_if(m_players, [&](const auto& p) { return p->key == key; });
     if (key.IsNone() || found == m_players.end()) return nullptr;

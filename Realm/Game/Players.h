@@ -92,6 +92,7 @@ struct Player {
     GameKey key;                      // opens the next connection, once
     CGameSession* session = nullptr;  // null: not here
     u32 goneSince = 0;                // then
+    u32 farewell = 0;                 // the text by which his party was told that he is gone; 0: it wasn't
     Creation creation = {};
 
     std::shared_ptr<Party> party;  // never null
@@ -131,8 +132,9 @@ public:
     // An account plays once at a time. Who travels stays where he is until he arrives.
     Player& Admit(Account& account, const std::u16string& character, u32 mapId);
     Player& AdmitHome(const Player& observer);
-    Player* Arrive(const GameKey& key);    // null: it opens nothing
-    Player* Find(const Account& account);  // where he is, or goes; null: he doesn't play
+    Player& Redirect(Player& absent, u32 mapId);  // to where he comes when he comes back
+    Player* Arrive(const GameKey& key);           // null: it opens nothing
+    Player* Find(const Account& account);         // where he is, or goes; null: he doesn't play
     void Remove(const Account& account);
     void RemoveGone();
     bool Keep(Player& player);  // his sheet with his account; true: something has changed

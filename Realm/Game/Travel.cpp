@@ -5,6 +5,8 @@
 
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Walking.h"
@@ -16,10 +18,21 @@ namespace {
 constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266, TEXT_OTHER_DISTRICT = 62363;
 
 // The outpost that he is in, or comes back to.
-u32 FindHome(const Player& player) {
-    const MapInfo& map = player.zone->map;
-    if (player.zone->hall && player.town != MISSIONS) return player.town;
-    return map.isOutpost && !player.zone->hall ? map.id : map.nextMap;
+u32 FindHome(const World& world, const Player& player) {
+    const MapInfo& map = *world.FindMap(player.mapId);
+    if (player.hall && player.town != MISSIONS) return player.town;
+    return map.isOutpost && !player.hall ? map.id : map.nextMap;
+}
+
+// Who couldn't come along, and isn't there to see the others go.
+void TellWhoStays(const Player& traveller) {
+    const CText news(TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*traveller.agent).Get()}});
+    for (const Player* const member : PartyGetMembers(*traveller.party))
+        if (!member->agent) MemberTellSurely(traveller.zone->realm, *member->account, news);
+}
+
+const Player& GetFirst(const std::vector<Player*>& players) {  // who is there
+    return **std::ranges::find_if(players, &Player::agent);
 }
 
 void GoTo(Player& player, u32 mapId) {
@@ -61,7 +74,7 @@ void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
 
 void OnReturn(Player& player, const MissionCmdTravelReturn& wish) {
     if (TravelAsksFirst(player, wish.fromGame)) return;
-    TravelBack(PartyIsLeader(player) ? player.party->players : std::vector{&player});
+    TravelBack(TravelGetCompany(player));
 }
 
 // Nobody goes alone to where foes are stronger without having been asked.
@@ -77,7 +90,7 @@ void Live(Player& player) {
     const MapInfo& map = player.zone->map;
     const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
     if (next && map.IsExit(player.agent->point) && !player.isLeaving)
-        TravelSend(player.party->players, *next, next->entrance);
+        TravelTo(*player.party->players.front(), *next, next->entrance);
 }
 
 const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>()}, {.live = Live});
@@ -109,9 +122,12 @@ const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_A
 
 }  // namespace
 
+std::vector<Player*> TravelGetCompany(Player& player) {
+    return PartyIsLeader(player) ? PartyGetMembers(*player.party) : std::vector{&player};
+}
+
 std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
-    if (PartyIsLeader(player)) return TravelSend(player.party->players, map, spot);
-    if (map.isOutpost) return TravelSend({&player}, map, spot);
+    if (PartyIsLeader(player) || map.isOutpost) return TravelSend(TravelGetCompany(player), map, spot);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
     return nullptr;
 }
@@ -121,25 +137,31 @@ void TravelEnterMission(Player& player) {
 }
 
 std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall) {
-    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(*players.front())});
+    const Player& first = GetFirst(players);
+    CRealm& realm = first.zone->realm;
+    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(first)});
     for (Player* const player : players) {
-        if (std::exchange(player->isLeaving, true)) continue;
-        CRealm& realm = player->zone->realm;
-        Player& next = realm.players.Admit(*player->account, player->character, map.id);
+        if (player->isLeaving) continue;
+        const u32 town = hall ? FindHome(realm.world, *player) : MISSIONS;
+        Player& next = player->session ? realm.players.Admit(*player->account, player->character, map.id)
+                                       : realm.players.Redirect(*player, map.id);
         next.spot = spot;
         next.hall = hall;
-        if (hall) next.town = FindHome(*player);
+        next.town = town;
         next.party = party;
         party->members.push_back(player->account);
+        if (!player->session) continue;  // he'll hear it when he comes back
+        player->isLeaving = true;
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
     }
+    if (!party->members.empty()) TellWhoStays(first);
     return party;
 }
 
 void TravelBack(const std::vector<Player*>& players) {
-    const Player& first = *players.front();
-    if (const MapInfo* const home = first.zone->realm.world.FindMap(FindHome(first)))
-        TravelSend(players, *home, home->start);
+    const Player& first = GetFirst(players);
+    const World& world = first.zone->realm.world;
+    if (const MapInfo* const home = world.FindMap(FindHome(world, first))) TravelSend(players, *home, home->start);
 }
 
 void TravelAsk(const Player& player, const CText& whetherSure) {

@@ -1,11 +1,13 @@
 #pragma once
 #include "Realm/Game/Zone.h"
 
-// From one map to the next: through its exit, or by asking. Who leads a party takes it along.
+// From one map to the next: through its exit, or by asking. Who leads a party takes it along, also those who are still
+// on their way or have lost their connection: their way back leads to where it is.
 
 // Answers the party that goes there, or refuses.
 std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot);
-void TravelEnterMission(Player& player);  // the map that lies behind this one
+void TravelEnterMission(Player& player);                // the map that lies behind this one
+std::vector<Player*> TravelGetCompany(Player& player);  // all who go when he goes
 // Players of one party, who are another one from then on. `hall`: the guild to whose hall they go.
 std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot,
                                   u32 hall = 0);

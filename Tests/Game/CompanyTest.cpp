@@ -174,7 +174,7 @@ public:
         CClient& client = m_clients[Below(m_clients.size())];
         client.Use();
         if (!client.GetPlayer().IsPlaying())
-            LogIn(client);
+            m_realm.players.Find(*client.GetPlayer().GetAccount()) && OneIn(2) ? ComeBack(client) : LogIn(client);
         else if (client.GetPlayer()->isLeaving)
             client.Travel(FindKey(client, false));
         else if (client.IsThere())
@@ -336,6 +336,10 @@ private:
         if (isNew) key = MakeKey();
         return key;
     }
+    void ComeBack(CClient& client) {  // to wherever his party has gone without him
+        m_deeds += " comes back,";
+        client.Travel(FindKey(client, true));
+    }
     void LogIn(CClient& client) {
         constexpr u32 MAPS[] = {0, 0, 2, 2, 2, 5, 1, 3};
         Account& account = *client.GetPlayer().GetAccount();
@@ -398,6 +402,7 @@ private:
             {1, "follows somebody", [&] { CharCliActionFollow(agent.id); }},
             {1, "thinks better of it", [] { CharCliCancelAction(); }},
             {1, "loses his connection", [&] { client.Travel(FindKey(client, true)); }},
+            {1, "is cut off for a while", [&] { player.CutOff(); }},
             {1, "logs out",
              [&] {
                  if (OneIn(4)) m_realm.players.Remove(*player.GetAccount());
@@ -664,9 +669,14 @@ private:
         const auto* chosen = deeds;
         while (left >= chosen->weight)
             left -= chosen++->weight;
-        constexpr std::string_view PARTING[] = {
-            "travels", "goes back", "logs out", "visits his guild's hall", "watches a game", "waits for some minutes",
-            "moves on"};
+        constexpr std::string_view PARTING[] = {"travels",
+                                                "goes back",
+                                                "logs out",
+                                                "is cut off for a while",
+                                                "visits his guild's hall",
+                                                "watches a game",
+                                                "waits for some minutes",
+                                                "moves on"};
         if (m_isTogether && std::ranges::count(PARTING, chosen->name)) return;
         m_deeds += std::string(" ") + chosen->name + ",";
         chosen->act();

@@ -443,6 +443,30 @@ TEST_F(RealmBattle, TwoWhoChallengeEachOtherMeet) {
     EXPECT_EQ(anna->zone, tormod->zone);
 }
 
+TEST_F(RealmBattle, WhoeverHasLostHisConnectionComesBackToIt) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD),
+        cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, tormod);
+    Queue(anna);
+    cleo.CutOff();
+    Queue(tormod);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);  // it doesn't wait for her
+    cleo.ComeBack();
+    EXPECT_EQ(cleo->zone, anna->zone);
+    EXPECT_EQ(cleo->party, tormod->party);
+    EXPECT_EQ(cleo->agent->team, tormod->agent->team);
+
+    cleo.CutOff();
+    tormod.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    tormod.FollowTravel();
+    anna.Pass(0.1f);
+    EXPECT_TRUE(anna->zone->isAtPeace) << "nobody is left on the other side";
+    cleo.ComeBack();
+    EXPECT_EQ(cleo->party, tormod->party);
+}
+
 TEST_F(RealmBattle, WhoThinksAgainStays) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});

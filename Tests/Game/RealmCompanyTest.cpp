@@ -300,6 +300,96 @@ TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     EXPECT_EQ(cleo->party->members.size(), 1u);
 }
 
+TEST_F(RealmCompany, WhoeverHasLostHisConnectionGoesOnWithIt) {
+    constexpr u32 HOLLOW = 1;
+    constexpr MissionCmdTravelReturn BACK{.fromGame = 1};
+    for (const u32 lost : {0, 1}) {  // also its leader
+        CTestPlayer players[]{{m_realm, ANNA, QUAY}, {m_realm, u"Cleo Reed", QUAY}, {m_realm, u"Dora Reed", QUAY}};
+        CTestPlayer &gone = players[lost], &guide = players[1 - lost], &dora = players[2];
+        for (CTestPlayer* const guest : {&players[1], &dora}) {
+            players[0].Ask(PartyCmdInvitePlayer{.playerNumber = (*guest)->number});
+            guest->Ask(PartyCmdAcceptInvitation{.party = players[0]->party->number});
+        }
+        const auto isTogether = [&] {
+            return gone->party == guide->party && dora->party == guide->party && gone->zone == guide->zone &&
+                   PartyIsLeader(*players[0]) && guide->party->members.size() == 3;
+        };
+        const auto hears = [&](u32 text) {
+            ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+            const CText name(TEXT_LITERAL, {{TEXT_STR1, lost ? u"Cleo Reed" : ANNA}});
+            CText(text, {{TEXT_CODED1, name.Get()}}).CopyTo(line.codedText);
+            return guide.HasHeard(line);
+        };
+        gone.CutOff();
+        guide.Ask(TO_THE_HOLLOW);
+        gone.ComeBack();  // before the others
+        guide.FollowTravel();
+        dora.FollowTravel();
+        EXPECT_EQ(gone->mapId, HOLLOW);
+        EXPECT_TRUE(isTogether());
+
+        gone.CutOff();
+        for (const u32 mapId : {LANDING, HOLLOW, LANDING}) {
+            mapId == LANDING ? guide.Ask(BACK) : guide.Ask(TO_THE_HOLLOW);
+            dora.FollowTravel();
+            guide.FollowTravel();
+            EXPECT_EQ(guide->mapId, mapId);
+            EXPECT_EQ(guide->party->players.size(), 2u);
+        }
+        gone.ComeBack();
+        EXPECT_TRUE(isTogether());
+        EXPECT_TRUE(hears(TEXT_JOINED_YOU));
+
+        gone.CutOff();
+        guide.Ask(TO_THE_HOLLOW);
+        dora.FollowTravel();
+        guide.FollowTravel();
+        m_realm.players.Admit(*gone.GetAccount(), u"Somebody", QUAY);  // he doesn't want to come back
+        EXPECT_TRUE(hears(TEXT_LEFT_YOU));
+        EXPECT_EQ(guide->party->members.size(), 2u);
+    }
+}
+
+TEST_F(RealmCompany, WhoeverStillLoadsAMapGoesOnWithIt) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    anna.Ask(TO_THE_HOLLOW);
+    const GameKey key = m_realm.players.Find(*cleo.GetAccount())->key;
+    anna.FollowTravel();
+    anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    anna.FollowTravel();
+    cleo.Return(key);  // which she was given for the Hollow
+    EXPECT_EQ(cleo->mapId, LANDING);
+    EXPECT_EQ(cleo->party, anna->party);
+}
+
+TEST_F(RealmCompany, WhoeverHasLostHisConnectionJoinsOthersWithIt) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY), dora(m_realm, u"Dora Reed", QUAY);
+    const auto join = [](CTestPlayer& guest, CTestPlayer& host) {
+        host.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
+        guest.Ask(PartyCmdAcceptInvitation{.party = host->party->number});
+    };
+    join(cleo, anna);
+    cleo.CutOff();
+    join(anna, dora);
+    cleo.ComeBack();
+    EXPECT_EQ(cleo->party, dora->party);
+
+    cleo.CutOff();
+    anna.Ask(MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    dora.Ask(PartyCmdKickPlayer{.playerNumber = m_realm.players.Find(*cleo.GetAccount())->number});
+    cleo.ComeBack();
+    cleo.Pass(0.1f);
+    const auto hears = [&](u32 text, CTestPlayer& who) {
+        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+        CText(text, {{TEXT_CODED1, LooksGetName(*who->agent).Get()}}).CopyTo(line.codedText);
+        return cleo.HasHeard(line);
+    };
+    EXPECT_TRUE(hears(TEXT_LEFT_YOU, anna));
+    EXPECT_TRUE(hears(TEXT_REMOVED_YOU, dora));
+}
+
 TEST_F(RealmCompany, ItHearsThatSomebodyWontComeBack) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});

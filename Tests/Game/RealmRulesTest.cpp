@@ -1204,9 +1204,7 @@ TEST(RealmKeeps, PartiesWithoutThoseWhoHaveGoneOn) {
             }
             ASSERT_EQ(anna->party, cleo->party);
             cleo->session->Leave();  // his connection breaks
-            anna.Ask(
-                MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
-            anna.FollowTravel();
+            anna.Return(realm.players.Admit(*anna.GetAccount(), ANNA, LANDING).key);  // she begins another game
         }
         CRealm realm;
         LoadSampleWorld(realm, path);
