@@ -2,6 +2,7 @@
 
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
 
@@ -43,16 +44,13 @@ void MembersTellSurely(CRealm& realm, const Party& party, const CText& text) {
 }
 
 // Clients show only lines that come when their view is open, and so not yet while he arrives.
-static void Pass(CZone& zone, f32) {
-    MissedLines& all = s_missed[zone.realm];
-    if (all.empty()) return;
-    for (const Player* const player : zone.GetPlayers())
-        if (const auto missed = all.extract(player->account))
-            for (const ChatMsgText& line : missed.mapped())
-                player->session->Say(line);
+static void Hold(CFacts& facts) {
+    if (const auto missed = s_missed[facts.zone.realm].extract(facts.player.account))
+        for (const ChatMsgText& line : missed.mapped())
+            facts.SayPassing(line, line);
 }
 
-static const CGameModule s_module({}, {.pass = Pass});
+static const CGameModule s_module({}, {.hold = Hold});
 
 void MemberCallTarget(Player& player, const Agent& target) {
     s_called[player] = target.id;

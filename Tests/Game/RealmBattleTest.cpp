@@ -23,6 +23,20 @@ protected:
     CRealm m_realm;
 };
 
+// Else after that.
+template <class Record>
+bool HasHeardBeforeItsViewOpened(CTestPlayer& player, const Record& news) {
+    const TArray<u8> heard = player.TakeHeard();
+    const auto find = [&](const auto& record) {
+        TArray<u8> bytes;
+        MsgEncode(&bytes, record.FIELDS, &record, sizeof record);
+        const auto found = std::ranges::search(heard, bytes);
+        EXPECT_FALSE(found.empty());
+        return found.begin();
+    };
+    return find(news) < find(CharMsgControl{.agentId = player->agent->id});
+}
+
 }  // namespace
 
 TEST_F(RealmBattle, WhoeverLeadsNextHasChosenNoBattleYet) {
@@ -87,17 +101,7 @@ TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpenUntilTheFightBegins) {  /
                            .tabard = {},
                            .flags = 0};
     CText(BattleGetRivals(*anna->zone)).CopyTo(rivals.codedName);
-    const auto areIntroduced = [&] {
-        const TArray<u8> heard = anna.TakeHeard();
-        const auto find = [&](const auto& record) {
-            TArray<u8> bytes;
-            MsgEncode(&bytes, record.FIELDS, &record, sizeof record);
-            const auto found = std::ranges::search(heard, bytes);
-            EXPECT_FALSE(found.empty());
-            return found.begin();
-        };
-        return find(rivals) < find(CharMsgControl{.agentId = anna->agent->id});
-    };
+    const auto areIntroduced = [&] { return HasHeardBeforeItsViewOpened(anna, rivals); };
     EXPECT_TRUE(areIntroduced());
     const auto comeBack = [&] {
         anna.CutOff();
@@ -318,9 +322,7 @@ TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsLostHearsSoWhereverHePlaysNext) {
         anna.FollowTravel();
         if (!returns) m_realm.players.Admit(*tormod.GetAccount(), TORMOD, QUAY);
         tormod.ComeBack();
-        EXPECT_FALSE(tormod.HasHeard(line)) << "his chat has yet to open";
-        tormod.Pass(1);
-        EXPECT_TRUE(tormod.HasHeard(line)) << returns;
+        EXPECT_FALSE(HasHeardBeforeItsViewOpened(tormod, line)) << "which has his chat: " << returns;
     }
 }
 
