@@ -111,10 +111,15 @@ void SetProgress(Player& player, const Quest& quest, u32 progress) {
     TellPlayer(player, CText(TEXT_QUEST_UPDATED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}));
 }
 
+// Another one is followed in its place.
 void TakeFromLog(Player& player, const Quest& quest) {
-    if (player.sheet.activeQuest == quest.number) player.sheet.activeQuest = 0;
+    const bool wasActive = player.sheet.activeQuest == quest.number;
+    if (wasActive) player.sheet.activeQuest = 0;
     player.session->Say(CharMsgQuestGone{.quest = quest.number});
     TellMarkers(player);
+    const auto& quests = GetWorld(player).quests;
+    const auto next = std::ranges::find_if(quests, [&](const Quest& other) { return IsInLog(player, other); });
+    if (wasActive && next != quests.end()) SetActive(player, next->number);
 }
 
 void Celebrate(Player& player, const Quest& quest) {
@@ -276,12 +281,8 @@ void QuestReward(Player& player, const Quest& quest) {
     if (quest.fetch && !quest.talkTo) ItemsConsume(player, {quest.fetch, quest.count});
     ItemsAddGold(player, static_cast<i32>(quest.gold));
     BuildGainExperience(player, quest.experience);
-    const bool wasActive = player.sheet.activeQuest == quest.number;
     TakeFromLog(player, quest);
     Celebrate(player, quest);
-    const auto& quests = GetWorld(player).quests;
-    const auto next = std::ranges::find_if(quests, [&](const Quest& other) { return IsInLog(player, other); });
-    if (wasActive && next != quests.end()) SetActive(player, next->number);
     Tell(player, quest);
 }
 

@@ -124,16 +124,21 @@ TEST_F(QuestDeathTest, AQuestIsFollowedAndAbandoned) {
           Do([] { EXPECT_EQ(ReadLines(GetDetail()).at(0), "Take the letter to Clerk Fenn."); }), Shot("QuestLog"),
           Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Do([] {}),
           Do([] { CtlBtnClick(FrameGetChild(GetLog(QUEST_LOG_CONFIRM), DLG_MSG_CHILD_BTN_5)); }),
-          UntilLines("it is gone", GetList, {"The Hounds of the Ruin"}), Do([] {
-              EXPECT_EQ(ReadLines(GetDetail()), Texts{});
-              EXPECT_EQ(ReadLines(GetTracker()), Texts{});
-              EXPECT_FALSE(FrameIsShown(GetLog(QUEST_LOG_ABANDON)));
-              ClickOn(FindNth(GetList(), CtlTextMlProc, 0));
+          UntilLines("it is gone", GetList, {"The Hounds of the Ruin"}),
+          UntilLines("the other one is followed", GetTracker,
+                     {"The Hounds of the Ruin", "Defeat the hounds at the ruin: 0 of 2."}),
+          Do([] {
+              EXPECT_EQ(ReadLines(GetDetail()).at(0), "Defeat the hounds at the ruin: 0 of 2.");
+              ClickOn(GetLog(QUEST_LOG_ABANDON));
           }),
-          Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Do([] {
+          Do([] {
               ASSERT_TRUE(GetLog(QUEST_LOG_CONFIRM));
               ClientReceive(CharMsgQuestGone{.quest = 3});
               EXPECT_FALSE(GetLog(QUEST_LOG_CONFIRM));
+          }),
+          Do([] {
+              EXPECT_EQ(ReadLines(GetTracker()), Texts{});
+              EXPECT_FALSE(FrameIsShown(GetLog(QUEST_LOG_ABANDON)));
           })});
 }
 
