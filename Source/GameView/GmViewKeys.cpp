@@ -15,6 +15,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
 #include "View/AvApi.h"
+#include "Windows/Chat/GmChat.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Core/GmWalk.h"
@@ -90,8 +91,10 @@ void OnClose(const KeyPress& key) {
         AvResetTargetCycle();
     else if (CharCliHoldsBundle())
         CharCliDropBundle();
-    else if ((FrameGetPressedKey() == KEY_ESCAPE && PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) ||
-             !DialogCloseAll(key.view, true))
+    else if (FrameGetPressedKey() == KEY_ESCAPE && PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) {
+        GmViewSend(key.view, CONTROL_CHAT, GM_CHAT_MSG_LEAVE_LINE);  // which is no window
+        GmViewCancelAction(key);
+    } else if (!DialogCloseAll(key.view, true))
         GmViewCancelAction(key);
 }
 

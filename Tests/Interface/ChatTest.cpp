@@ -132,6 +132,22 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
           })});
 }
 
+TEST_F(ChatDeathTest, EscapeClosesALineThatHasLostTheKeyboardAlsoWhereItLeavesWindowsOpen) {
+    static const auto loseAndClose = [](bool keepsWindows) {
+        PrefSetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS, keepsWindows);
+        PressKey(KEY_ENTER);
+        EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
+        FrameSetFocus(0);  // as a click into the world
+        PressKey(KEY_ESCAPE);
+        EXPECT_FALSE(FrameIsShown(Get(MESSAGE)));
+    };
+    Play({Do([] { loseAndClose(false); }), Do([] { loseAndClose(true); }), Do([] {
+              FrameSendMsg(GetChat(), GM_CHAT_MSG_OPEN);
+              PressKey(KEY_ESCAPE);
+              EXPECT_TRUE(FrameIsShown(Get(MESSAGE))) << "the whole chat is a window";
+          })});
+}
+
 TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
     Play({Do([] { Hear(COMM_TRADE, u"Mira Vale", u"Selling iron and amber."); }), Do([] {
               ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST));

@@ -333,7 +333,10 @@ class CGmChat : public CUiCtl {
 
     void Leave() {
         FrameSetFocus(0);
-        if (m_state == CHAT_STATE_TEMPORARY) SetState(CHAT_STATE_CLOSED, m_tab);
+        LeaveLine();
+    }
+    void LeaveLine() {
+        if (m_state == CHAT_STATE_TEMPORARY) Close();
     }
 
     // ---- The lines ----
@@ -491,6 +494,7 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
                                              UiOn<GM_CHAT_MSG_FOCUS, &CGmChat::Focus>(),
                                              UiOn<GM_CHAT_MSG_IS_CLOSED, &CGmChat::IsClosed>(),
+                                             UiOn<GM_CHAT_MSG_LEAVE_LINE, &CGmChat::LeaveLine>(),
                                              UiOn<GM_CHAT_MSG_OPEN, &CGmChat::OpenWindow>(),
                                              UiOn<GM_CHAT_MSG_OPEN_TEMPORARY, &CGmChat::OpenLine>(),
                                              UiOn<GM_CHAT_MSG_WHISPER, &CGmChat::Whisper>(),

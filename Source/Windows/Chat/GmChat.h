@@ -13,6 +13,7 @@ enum EGmChatMsg : u32 {
     GM_CHAT_MSG_OPEN,            // with all its lines, until it is closed
     GM_CHAT_MSG_OPEN_TEMPORARY,  // for one line to be written
     GM_CHAT_MSG_WHISPER,         // the player's name, or nothing
+    GM_CHAT_MSG_LEAVE_LINE,      // closes what was opened for one line
 };
 
 GrColor GmChatGetTextColor(u32 commType);
