@@ -39,6 +39,7 @@ Frame* s_focus;
 TArray<KeyModal> s_modalStack;
 u32 s_imeLanguage;
 u32 s_pressedKey = NO_KEY;  // whose press a frame is handling
+bool s_isKeyLeft;           // by that frame
 
 struct KeyRemap {
     u32 table[KEYS];  // by key: what it is delivered as besides itself
@@ -107,6 +108,42 @@ bool HoldsKey(const Frame* frame) {
     return false;
 }
 
+struct KeyTarget {
+    Frame* frame;
+    u32 flags;
+    u32 deliveredKey;
+};
+
+KeyTarget FindTarget(const EventKey& event, Frame* focus) {
+    KeyTarget target{nullptr, 0, event.key};
+    const auto offer = [&](const KeyTarget& candidate) {
+        if (KeyPrefer(target.frame, target.flags, candidate.frame, candidate.flags, event.key)) target = candidate;
+    };
+    // A gamepad sends commands. They are for whoever has registered them, and mean nothing to a control with the focus.
+    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key);
+    if (event.key < KEYS || !own) offer({focus, 0, event.key});
+    if (own) offer({own->frame, own->flags, event.key});
+    const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
+    if (command != event.key) {
+        if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))
+            offer({mapped->frame, mapped->flags, command});
+    }
+    return target;
+}
+
+// Whether the frame has left the key to others.
+bool Deliver(const EventKey& event, const KeyTarget& target) {
+    if (!target.frame || (event.repeat && target.frame != s_focus && !(target.flags & FRAME_KEY_REPEAT))) return false;
+    if (KeyPress* const press = event.repeat ? nullptr : FindPress(event.key))
+        *press = {event.key, target.deliveredKey, target.frame};
+    const FrameMsgKey msg{target.deliveredKey, event.repeat, event.modifiers};
+    const u32 outerKey = std::exchange(s_pressedKey, event.key);
+    const bool wasOuterLeft = std::exchange(s_isKeyLeft, false);
+    FrameSend(target.frame, FRAME_MSG_KEY_DOWN, &msg);
+    s_pressedKey = outerKey;
+    return std::exchange(s_isKeyLeft, wasOuterLeft);
+}
+
 void LeaveGamepadMode() {
     if (GamepadMsSinceInput() >= GAMEPAD_REST_MS) FrameSetGamepadMode(false, -1);
 }
@@ -155,32 +192,10 @@ void KeyOnDownEvent(const EventKey& event) {
         if (FindPress(event.key)) return;
         s_pressed.Add({event.key, event.key, nullptr});
     }
-
-    Frame* target = nullptr;
-    u32 flags = 0;
-    u32 deliveredKey = event.key;
-    const auto offer = [&](Frame* candidate, u32 candidateFlags, u32 key) {
-        if (!KeyPrefer(target, flags, candidate, candidateFlags, event.key)) return;
-        target = candidate;
-        flags = candidateFlags;
-        deliveredKey = key;
-    };
-    // A gamepad sends commands. They are for whoever has registered them, and mean nothing to a control with the focus.
-    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key);
-    if (event.key < KEYS || !own) offer(s_focus, 0, event.key);
-    if (own) offer(own->frame, own->flags, event.key);
-    const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
-    if (command != event.key) {
-        if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))
-            offer(mapped->frame, mapped->flags, command);
-    }
-    if (!target || (event.repeat && target != s_focus && !(flags & FRAME_KEY_REPEAT))) return;
-
-    if (!event.repeat) *FindPress(event.key) = {event.key, deliveredKey, target};
-    const FrameMsgKey msg{deliveredKey, event.repeat, event.modifiers};
-    const u32 outer = std::exchange(s_pressedKey, event.key);
-    FrameSend(target, FRAME_MSG_KEY_DOWN, &msg);
-    s_pressedKey = outer;
+    Frame* const focus = s_focus;
+    const KeyTarget target = FindTarget(event, focus);
+    if (!Deliver(event, target) || target.frame != focus) return;
+    if (const KeyTarget next = FindTarget(event, nullptr); next.frame != focus) Deliver(event, next);
 }
 
 void KeyOnUpEvent(const EventKey& event) {
@@ -404,6 +419,10 @@ bool FrameEnumKeyRemap(u32 code, u32* enumIndex, u32* osKey) {
 
 u32 FrameGetPressedKey() {
     return s_pressedKey;
+}
+
+void FrameLeaveKey() {
+    s_isKeyLeft = true;
 }
 
 bool FrameIsKeyDown(u32 key) {

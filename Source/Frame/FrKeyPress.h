@@ -7,3 +7,7 @@ constexpr u32 FRAME_KEY_NOT_ESCAPE = 0x100;  // for FrameRegisterKey: a command 
 
 // While a frame handles a press: what was pressed. A gamepad presses commands.
 u32 FrameGetPressedKey();
+
+// While the frame with the focus handles a press: it has no use for the key, which goes on to whoever has registered
+// it. Controls say so of what they let through to CtlDefProc.
+void FrameLeaveKey();

@@ -110,7 +110,7 @@ TEST_F(OptionsDeathTest, BringTheWindowBackToItsPlace) {
 
 TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
     static TArray<char16_t> s_english, s_other;
-    constexpr i32 HEADER = 32, TEXT_LANGUAGE = 33, DONT_WALK = 8, SCALE = 15, QUALITY = 14;
+    constexpr i32 HEADER = 32, TEXT_LANGUAGE = 33, FIELD_OF_VIEW = 37, DONT_WALK = 8, SCALE = 15, QUALITY = 14;
     constexpr i32 CAPTURE = 8, BIND = 9, UNDO = 12;
     Play({Open,
           [] {
@@ -161,6 +161,9 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
                                                   UiCtlBtnProc, TextEncodeId(1345));
               FrameSetLayer(logInId, -1);
               ChooseNext(PAGE_GENERAL, TEXT_LANGUAGE);
+              FrameSetFocus(Child(PAGE_GENERAL, FIELD_OF_VIEW));
+              PressKey(KEY_SPACE);
+              PressKey(KEY_ENTER);
               EXPECT_FALSE(CtlBtnIsChecked(logInId));
               const FrameId usedLastId = Child(PAGE_GENERAL, DONT_WALK);
               FrameSetFocus(usedLastId);

@@ -84,8 +84,9 @@ public:
                 if (m_boxCenter.x >= 0) static_cast<FrameGamepadTarget*>(out)->point = m_boxCenter;
                 break;
             case FRAME_MSG_KEY_DOWN:
-                if (IsMeant(*static_cast<const FrameMsgKey*>(msg))) Click();
-                break;
+                if (!IsMeant(*static_cast<const FrameMsgKey*>(msg))) break;
+                Click();
+                return 0;
             case FRAME_MSG_MOUSE_DOWN: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
                 if (mouse.button || m_isPushed || !FrameIsEnabled(m_frameId)) break;

@@ -1,6 +1,7 @@
 #include "Frame/Controls/CtlDef.h"
 
 #include "Frame/Controls/CtlView.h"
+#include "Frame/FrKeyPress.h"
 #include "Frame/FrRect.h"
 
 namespace {
@@ -142,7 +143,10 @@ u32 CtlDefProc(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_KEY_DOWN: {
             const auto& key = *static_cast<const FrameMsgKey*>(msg);
-            if (key.key == KEY_TAB) OnTab(hdr->frameId, key.modifiers);
+            if (key.key == KEY_TAB)
+                OnTab(hdr->frameId, key.modifiers);
+            else
+                FrameLeaveKey();
             break;
         }
         case FRAME_MSG_MOUSE_DOWN:

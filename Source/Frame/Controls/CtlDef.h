@@ -3,7 +3,8 @@
 
 // The two procedures at the bottom of every control and every dialog. A control takes the focus when it is
 // clicked and hands it on with Tab, round the dialog or popup that it stands in; a dialog gives it to its first control
-// that can take it, and enables and disables its controls with itself.
+// that can take it, and enables and disables its controls with itself. A control keeps the keys that it uses from
+// CtlDefProc: the others do what they do without the focus.
 
 u32 CtlDefProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 CtlDefDlgProc(const FrameHdr* hdr, const void* msg, void* out);

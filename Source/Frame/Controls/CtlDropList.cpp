@@ -426,7 +426,7 @@ bool CDropList::OnKey(u32 key) {
             if (isOpen) Choose(FindEnabled(m_selection, false));
             return isOpen;
         default:
-            return false;
+            return isOpen && key != KEY_TAB;  // what it types looks for an entry
     }
 }
 

@@ -73,9 +73,12 @@ u32 CCtlEdit::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_KEY_DOWN: {
             const auto& key = *static_cast<const FrameMsgKey*>(msg);
-            if (key.modifiers & FRAME_MODIFIER_ALT) break;
-            if (key.key > KEY_SHIFT && key.key != KEY_CAPS_LOCK) CompleteComposition();  // the method let it through
-            OnKeyDown(key);
+            if (!(key.modifiers & FRAME_MODIFIER_ALT)) {
+                // The input method let it through.
+                if (key.key > KEY_SHIFT && key.key != KEY_CAPS_LOCK) CompleteComposition();
+                OnKeyDown(key);
+            }
+            if (key.key != KEY_TAB) return 0;
             break;
         }
         case FRAME_MSG_FOCUS:

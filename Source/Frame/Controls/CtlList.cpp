@@ -204,11 +204,11 @@ u32 CList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
                 case KEY_DOWN:
                 case KEY_RIGHT:
                     MoveSelection(true);
-                    break;
+                    return 0;
                 case KEY_UP:
                 case KEY_LEFT:
                     MoveSelection(false);
-                    break;
+                    return 0;
                 default:
                     Select(m_selection, true);
                     break;

@@ -41,7 +41,7 @@ public:
                 break;
             }
             case FRAME_MSG_KEY_DOWN:
-                OnKey(static_cast<const FrameMsgKey*>(msg)->key);
+                if (OnKey(static_cast<const FrameMsgKey*>(msg)->key)) return 0;
                 break;
             case FRAME_MSG_MOUSE_DOWN: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
@@ -268,24 +268,24 @@ private:
         if (pos != CtlScrollPosFromDrag(thumb, oldAnchor)) FrameNotify(m_frameId, CTL_SCROLL_NOTIFY_POSITION, pos);
     }
 
-    void OnKey(u32 key) const {
+    bool OnKey(u32 key) const {
         switch (key) {
             case KEY_DOWN:
             case KEY_RIGHT:
                 Notify(CTL_SCROLL_NOTIFY_LINE_FORWARD);
-                break;
+                return true;
             case KEY_LEFT:
             case KEY_UP:
                 Notify(CTL_SCROLL_NOTIFY_LINE_BACK);
-                break;
+                return true;
             case KEY_PAGE_DOWN:
                 Notify(CTL_SCROLL_NOTIFY_PAGE_FORWARD);
-                break;
+                return true;
             case KEY_PAGE_UP:
                 Notify(CTL_SCROLL_NOTIFY_PAGE_BACK);
-                break;
+                return true;
             default:
-                break;
+                return false;
         }
     }
 

@@ -35,7 +35,7 @@ public:
                 FrameInvalidateLayers(m_frameId, THUMB_LAYERS);
                 break;
             case FRAME_MSG_KEY_DOWN:
-                OnKey(static_cast<const FrameMsgKey*>(msg)->key);
+                if (OnKey(static_cast<const FrameMsgKey*>(msg)->key)) return 0;
                 break;
             case FRAME_MSG_MOUSE_DOWN: {
                 const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
@@ -124,23 +124,23 @@ private:
         return FrameIsValid(id);
     }
 
-    void OnKey(u32 key) {
+    bool OnKey(u32 key) {
         const f32 step = 1 / Steps();
         switch (key) {
             case KEY_RIGHT:
                 CtlSliderSetFraction(m_fraction + step, true);
-                break;
+                return true;
             case KEY_LEFT:
                 CtlSliderSetFraction(m_fraction - step, true);
-                break;
+                return true;
             case KEY_DOWN:  // the thumb of a standing slider goes where the key points
                 CtlSliderSetFraction(m_isVertical ? m_fraction - step : m_fraction + step, true);
-                break;
+                return true;
             case KEY_UP:
                 CtlSliderSetFraction(m_isVertical ? m_fraction + step : m_fraction - step, true);
-                break;
+                return true;
             default:
-                break;
+                return false;
         }
     }
 

@@ -20,7 +20,7 @@ namespace {
 u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_FOCUS) {
         const auto set = FrameParam(msg).Value() ? FrameRegisterKey : FrameUnregisterKey;
-        for (const u32 key : {KEY_ENTER, KEY_KEYPAD_ENTER})
+        for (const u32 key : {KEY_ENTER, KEY_KEYPAD_ENTER, KEY_SPACE})
             set(hdr->frameId, key, FRAME_KEY_PRIORITY);
     }
     return FrameDefProc(hdr, msg, out);

@@ -5,6 +5,7 @@
 #include "Base/Key.h"
 #include "Base/Str.h"
 #include "Event/EventInput.h"
+#include "Frame/FrKeyPress.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Settings/Pref.h"
@@ -153,7 +154,7 @@ class CPlace : public CUiCtl {
                 way.x = step;
                 break;
             default:
-                return;
+                return FrameLeaveKey();
         }
         const FrameId windowId = GetWindow();
         if (!windowId) return;

@@ -96,10 +96,17 @@ TEST(CtlBtn, AnswersItsKeys) {
          "7 7"},
         {"before the focus", CTL_BTN_STYLE_KEYS_ALT | CTL_BTN_STYLE_KEY_9,
          [](CCtlScene& scene, FrameId) {
-             FrameSetFocus(scene.Make(CtlDefProc, 0, {200, 0, 300, 20}));
+             FrameSetFocus(scene.Make(CtlBtnProc, 0, {200, 0, 300, 20}));
              scene.Key(KEY_ENTER);
              scene.Key(KEY_SPACE);  // for the focus
              scene.Key(KEY_ESCAPE);
+         },
+         "7 2:7 7"},
+        {"after the focus, which has no use for them", CTL_BTN_STYLE_KEYS,
+         [](CCtlScene& scene, FrameId) {
+             FrameSetFocus(scene.Make(CtlDefProc, 0, {200, 0, 300, 20}));
+             scene.Key(KEY_ENTER);
+             scene.Key(KEY_SPACE);
          },
          "7 7"},
         {"with the focus", FRAME_STYLE_TABSTOP,
