@@ -1,8 +1,10 @@
 #include <algorithm>
 
+#include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrCache.h"
 #include "Frame/FrInternal.h"
@@ -322,6 +324,47 @@ TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
               PressKey(KEY_ESCAPE);
           }),
           Do([] { EXPECT_FALSE(Dialog(DLG_INVENTORY)); })});
+}
+
+TEST_F(GameViewDeathTest, TheOptionsLeaveTheGameItsKeysAndEscapeClosesWhatLiesOnTop) {
+    constexpr i32 PAGE_GENERAL = 0, TEXT_LANGUAGE = 33, SLIDER = 37, CHECK = 5;
+    static const auto getControl = [](i32 code) {
+        return FrameGetChild(FrameGetChild(CtlViewGetPage(OptionsPage(PAGE_GENERAL)), 0), code);
+    };
+    static const auto areOptionsOpen = [] {
+        return FrameGetChild(FrameGetParent(FrameGetParent(GetGameView())), UI_ROOT_OPTIONS) != 0;
+    };
+    Steps steps{Do([] { PressKey('O'); })};
+    for (const i32 code : {CHECK, SLIDER})
+        steps = steps + Steps{Do([=] {
+                                  ClickOn(getControl(code));
+                                  EXPECT_TRUE(FrameHasFocus(getControl(code)));
+                                  PressKey('F');
+                              }),
+                              Do([] {
+                                  EXPECT_TRUE(Dialog(DLG_FRIENDS));
+                                  PressKey(KEY_ESCAPE);
+                              }),
+                              Do([] { EXPECT_TRUE(!Dialog(DLG_FRIENDS) && areOptionsOpen()); })};
+    Play(steps + Steps{Do([] {
+                           const bool wasChecked = CtlBtnIsChecked(getControl(CHECK));
+                           FrameSetFocus(getControl(CHECK));
+                           PressKey(KEY_SPACE);
+                           EXPECT_NE(CtlBtnIsChecked(getControl(CHECK)), wasChecked) << "what it can use, it keeps";
+                           ClickOn(getControl(TEXT_LANGUAGE));
+                       }),
+                       Do([] {
+                           EXPECT_TRUE(CtlDropListIsOpen(getControl(TEXT_LANGUAGE)));
+                           PressKey('F');  // looks for a language
+                           EXPECT_FALSE(Dialog(DLG_FRIENDS));
+                           PressKey(KEY_ESCAPE);
+                           EXPECT_FALSE(CtlDropListIsOpen(getControl(TEXT_LANGUAGE)));
+                       }),
+                       Do([] {
+                           EXPECT_TRUE(areOptionsOpen());
+                           PressKey(KEY_ESCAPE);
+                       }),
+                       Do([] { EXPECT_FALSE(areOptionsOpen()); })});
 }
 
 TEST_F(GameViewDeathTest, OpenWindowsHavePinsAsTheOptionWantsIt) {

@@ -28,11 +28,14 @@ constexpr i32 CHILD_PAGES = 1;
 
 FrameId s_optionsId;
 
-void Open() {
-    s_optionsId = FrameCreate(s_stageId, FRAME_STYLE_POPUP, 0, DlgOptionsProc, {}, u"Options");
+void OpenWith(u32 styles) {
+    s_optionsId = FrameCreate(s_stageId, FRAME_STYLE_POPUP | styles, 0, DlgOptionsProc, {}, u"Options");
     FrameSubclass(s_optionsId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT);
     FrameSetTitle(s_optionsId, TextEncodeId(1345));
     FrameSetForm(s_stageId, u"UiOptions");
+}
+void Open() {
+    OpenWith(0);
 }
 void Select(i32 page) {
     CtlPageSelectPage(FrameGetChild(s_optionsId, CHILD_PAGES), page);
@@ -151,6 +154,8 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               EXPECT_TRUE(std::ranges::equal(PrefGetKeys(), ConstKeyGetDefaultBindings()));
               PressKey(KEY_ESCAPE);  // belongs to the field
               EXPECT_TRUE(FrameIsValid(s_optionsId));
+              FrameDestroy(s_optionsId);
+              OpenWith(DLG_OPTIONS_STYLE_PREGAME);
               Select(PAGE_GENERAL);
           },
           [] {

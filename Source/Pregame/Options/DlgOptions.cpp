@@ -68,10 +68,12 @@ class CDlgOptions : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         FrameSetGamepadFlags(m_frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
-        // Before buttons of the screen behind them: Escape closes the options, or nothing, and doesn't log out.
-        FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        const bool isPregame = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME);
+        // Before buttons of the screen behind them: Escape closes the options, or nothing, and doesn't log out. In the
+        // game it closes what lies on top.
+        if (isPregame) FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
         // Before fields of the screen behind them, too; in the game the line of the chat keeps it.
-        const u32 tabFlags = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME) ? FRAME_KEY_PRIORITY : 0;
+        const u32 tabFlags = isPregame ? FRAME_KEY_PRIORITY : 0;
         for (const u32 modifier : {0u, FRAME_KEY_SHIFT})
             FrameRegisterKey(m_frameId, KEY_TAB, tabFlags | modifier);
         const char16_t* const version =
@@ -81,7 +83,6 @@ class CDlgOptions : public CUiCtl {
         CtlTextSetFlags(versionId, GR_TEXT_SHADOW_DOWN_RIGHT);
         const FrameId pagesId = FrameCreate(m_frameId, CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, UiCtlPageProc);
 
-        const bool isPregame = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME);
         for (i32 code = PAGE_GENERAL; code <= PAGE_GAMEPAD; ++code)
             if (code != PAGE_GAMEPAD || FeatureIsEnabled(FEATURE_GAMEPAD)) AddPage(pagesId, code, isPregame);
         const i32 page = IsCustomizing() ? i32{PAGE_CUSTOMIZE} : s_lastPage;
