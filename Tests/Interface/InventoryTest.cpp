@@ -4,6 +4,7 @@
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
+#include "Frame/FrInternal.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Item/ItemCli.h"
@@ -11,6 +12,7 @@
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmViewInternal.h"
+#include "Graphics/ModelInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Realm/Game/Items.h"
@@ -234,6 +236,24 @@ TEST_F(InventoryDeathTest, ShowsTheWholeBackpackInEverySize) {
     }
     steps.push_back(Do([] { FrameSetResolutionStep(0); }));
     Play(steps);
+}
+
+TEST_F(InventoryDeathTest, ItsIconsAreAsPaleAsTheWindowAlsoWhenTheyAreDrawnAnew) {
+    static FrameId s_cellId;
+    Play({OpenBackpack(), Do([] {
+              u32 cell = 0;
+              while (!GetItemIn(cell))
+                  ++cell;
+              s_cellId = GetCell(cell);
+              FrameSetOpacity(GetInventory(), 0.5f);
+              FrameInvalidate(s_cellId);
+          }),
+          Do([] {
+              EXPECT_FALSE(FrameFind(s_cellId)->m_models.IsEmpty());
+              for (const HGrModel model : FrameFind(s_cellId)->m_models)
+                  for (const GrSubmodel& submodel : GrModelFromHandle(model)->m_submodel)
+                      EXPECT_EQ(submodel.color >> 24, 128u);
+          })});
 }
 
 TEST_F(InventoryDeathTest, DropsWhatIsNotBoundOnTheGround) {

@@ -180,8 +180,7 @@ class CColorRow : public CUiCtl {
         for (u32 i = 0; i < CR_COLORS; ++i)
             colors[i] = ConstItemGetCreationColor(i);
         const GmCtlColorPickCreate create{colors, 0, 0, CR_COLORS, ROWS, COLOR_PICK_NONE};
-        const GmCtlItemImageCreate icon{.flags = GM_CTL_ITEM_FADES};
-        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ICON, GmCtlItemImageProc, &icon);
+        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ICON, GmCtlItemImageProc);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_COLORS, GmCtlColorPickProc, &create, u"Colors");
         if (m_create.slot == CR_SLOT_HEAD)
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_TOGGLE, CHILD_SHOW_HELM, UiCtlBtnProc,

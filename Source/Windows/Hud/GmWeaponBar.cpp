@@ -48,7 +48,7 @@ protected:
              {std::pair{items.offItem, LAYER_OFF_HAND}, {items.mainItem, LAYER_MAIN_HAND}})
             if (UiIsLayer(draw, layer) && ItemCliValidate(itemId))
                 GmCtlItemAddIcon(m_frameId, {rect.left + margin, rect.bottom, rect.right - margin, rect.top},
-                                 UiIconGetItem(itemId), 255, layer);
+                                 UiIconGetItem(itemId), {}, layer);
         if (UiIsLayer(draw, LAYER_KEY))
             GmCtlItemAddKeyLabel(m_frameId, {rect.right - label, rect.bottom, rect.right, rect.bottom + label},
                                  FILE_KEYS, key, LAYER_KEY);

@@ -174,8 +174,8 @@ class CItemImage : public CUiCtl {
         return m_flags & GM_CTL_ITEM_DRAGGED ? 2 : m_flags & GM_CTL_ITEM_HIGHLIGHT ? 1 : 0;
     }
     std::optional<u32> GetOpacity() const {
-        if (m_flags & GM_CTL_ITEM_FADES) return {};
-        return m_flags & GM_CTL_ITEM_DRAGGED ? 192 : 255;
+        constexpr u32 PALE = 192;
+        return m_flags & GM_CTL_ITEM_DRAGGED ? std::optional(PALE) : std::nullopt;
     }
     HGrTexture GetIcon() const {
         if (m_flags & GM_CTL_ITEM_PLACEHOLDER)

@@ -21,7 +21,6 @@ enum EGmCtlItemFlag : u32 {
     GM_CTL_ITEM_NO_BACKGROUND_2 = 0x2,  // the same
     GM_CTL_ITEM_DISABLED = 0x4,
     GM_CTL_ITEM_DRAGGED = 0x8,  // the picture at the pointer: pale, without a tooltip
-    GM_CTL_ITEM_FADES = 0x10,   // the icon is as dim as the frame; else it is bright until that fades
     GM_CTL_ITEM_COUNT = 0x20,
     GM_CTL_ITEM_MARKER = 0x40,
     GM_CTL_ITEM_BADGE = 0x80,  // in place of the marker

@@ -45,7 +45,7 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        SetFlag(GM_CTL_ITEM_COUNT | GM_CTL_ITEM_FADES, true);
+        SetFlag(GM_CTL_ITEM_COUNT, true);
     }
     void OnFrameDragMove(const FrameMsgDrag& drag) override { GmItemSetDropCursor(m_frameId, drag.accept.Value()); }
     void OnFrameDragEnd(const FrameMsgDrag& drag) override {
