@@ -74,14 +74,14 @@ PartyMsgOwn MakeOwn(const Player& player) {
             .entering = party.journey.map != nullptr};
 }
 
+const TState<u32> s_lastNumber;  // of zones: whoever comes back alone is still invited, under his party's number
+
 // Between the others of his party, as its members stand in it.
 void Appear(Player& player) {
     CZone& zone = *player.zone;
     Party& party = *player.party;
     if (party.players.empty()) {
-        party.number = 1;
-        while (FindParty(zone, party.number))
-            ++party.number;
+        if (!party.number) party.number = ++s_lastNumber[zone];
         zone.parties.push_back(player.party);
     }
     const auto getPlace = [&](const Player* member) { return std::ranges::find(party.members, member->account); };
@@ -89,14 +89,10 @@ void Appear(Player& player) {
 }
 
 void Vanish(Player& player) {
-    CZone& zone = *player.zone;
     Party& party = *player.party;
     std::erase(party.players, &player);
     if (!party.players.empty()) return;
-    std::erase(zone.parties, player.party);
-    for (const auto& other : zone.parties)
-        other->invited.erase(party.number);
-    party.invited.clear();
+    std::erase(player.zone->parties, player.party);
     party.listing = {};
     party.journey = {};
     party.chooser = 0;

@@ -809,12 +809,19 @@ private:
         Pass(50);
         if (client.GetPlayer()->isLeaving) return;  // with a party that had to wait
         client.Use();
-        const Knowledge played = KnowOwn(), requests = KnowRequests();
         const bool isAlone = client.GetPlayer()->party->players.size() == 1;
+        const auto knowRequests = [=] {  // whoever is alone begins nothing any more when he is gone
+            Knowledge known = KnowRequests();
+            std::erase_if(
+                known, [=](const std::string& line) { return isAlone && line.find("invited") == std::string::npos; });
+            return known;
+        };
+        const Knowledge played = KnowOwn(), requests = knowRequests();
         const u32 experience = client.GetPlayer()->sheet.experience, cupRound = GetCupRound();
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
+        if (client.GetPlayer()->isLeaving) return;  // it was time to set out
         if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
         if (GetCupRound() != cupRound) return;
         TalkAll();
@@ -827,7 +834,7 @@ private:
         }
         client.Use();
         EXPECT_EQ(GetDifference(played, KnowOwn()), "");
-        EXPECT_EQ(isAlone ? "" : GetDifference(requests, KnowRequests()), "");
+        EXPECT_EQ(GetDifference(requests, knowRequests()), "");
     }
 
     std::mt19937 m_random;

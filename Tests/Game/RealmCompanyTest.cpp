@@ -440,6 +440,41 @@ TEST_F(RealmCompany, WhoeverComesBackHearsWhoHasInvitedHisParty) {
     EXPECT_EQ(cleo->party, tormod->party);
 }
 
+TEST_F(RealmCompany, WhoeverFindsHisPlaceTakenIsTold) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    cleo.CutOff();
+    for (const char16_t* const name : {u"Garrick", u"Elin", u"Rook"})
+        CompanionHire(*anna, *m_realm.world.FindPerson(name));
+    cleo.ComeBack();
+    cleo.Pass(0.1f);
+    EXPECT_NE(cleo->party, anna->party);
+    const auto makeLine = [](const CText& text) {
+        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+        text.CopyTo(line.codedText);
+        return line;
+    };
+    EXPECT_TRUE(cleo.HasHeard(makeLine(TEXT_PARTY_FULL)));
+    EXPECT_TRUE(anna.HasHeard(makeLine({TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}})));
+}
+
+TEST_F(RealmCompany, InvitationsOutlastALostConnection) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    for (CTestPlayer* const lost : {&anna, &cleo}) {
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+        lost->CutOff();
+        CTestPlayer dora(m_realm, u"Dora Reed", QUAY);  // whose party is another one
+        EXPECT_FALSE(dora.HasHeard(PartyMsgInvitation{.party = 1, .isOutgoing = 0}));
+        lost->ComeBack();
+        EXPECT_TRUE(cleo.HasHeard(PartyMsgInvitation{.party = anna->party->number, .isOutgoing = 0}));
+        cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        EXPECT_EQ(cleo->party, anna->party);
+        cleo.Ask(PartyCmdLeave{});
+        cleo.Forget();
+    }
+}
+
 TEST_F(RealmCompany, HeroesKeepWhatTheyWereToldAndGiven) {
     constexpr u32 GUARD = 1;
     CTestPlayer anna(m_realm, ANNA, QUAY);
