@@ -1,4 +1,5 @@
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Chat/CommCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MsCli.h"
@@ -16,6 +17,8 @@
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Members.h"
+#include "Realm/Game/Minds.h"
 #include "View/AvApi.h"
 
 // What a player keeps when the connection breaks, when he changes his mind, and when he leaves.
@@ -143,6 +146,30 @@ TEST_F(SessionDeathTest, WhoHasFallenComesBackAsHeWasAndGetsUp) {
           Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Do([] { EXPECT_TRUE(isDead()); }),
           Do([] { FightRaise(*GetRealmPlayer().agent, 1); }), Until("life", [] { return !isDead(); })},
          {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoComesBackIntoABattleSeesItAndReadsWhatHeMissed) {
+    constexpr u32 THE_RING = 6, ANY_TEXT = 62347;
+    static bool s_hasRead;
+    static constexpr auto areTeamsShown = [] { return FrameGetChild(GetGameView(), 0) != 0; };
+    Play({Do([] {
+              EXPECT_TRUE(areTeamsShown());
+              const FrameId earId =
+                  FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void* msg, void*) {
+                      if (hdr->msgId == UI_MSG_CHAT_TEXT && GetGameView())
+                          s_hasRead |= !StrCmp(static_cast<const UiMsgChatText*>(msg)->text, CText(ANY_TEXT).Get());
+                      return 0u;
+                  });
+              FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
+              for (u32 i = 0; i < 300; ++i)
+                  MindsStep(*GetRealmPlayer().zone, 0.05f);
+              CInGame::Get().CutConnections();
+          }),
+          Until("she is gone", [] { return !GetRealmPlayer().agent; }),
+          Do([] { MemberTellSurely(GetRealm(), GetAnna(), ANY_TEXT); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Until("the line", [] { return s_hasRead; }),
+          Do([] { EXPECT_FALSE(areTeamsShown()); })},
+         {.mapId = THE_RING});
 }
 
 TEST_F(SessionDeathTest, AJourneyGoesOnWhereTheLineFailed) {
