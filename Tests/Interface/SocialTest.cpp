@@ -346,6 +346,21 @@ TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {
          LARGE);
 }
 
+TEST_F(SocialDeathTest, AGuestReadsWhereTheWayToTheHallBegins) {
+    Play({Open(DLG_GUILD), Turn(INVITATIONS), Do([] {
+              ClientReceive(GuildMsgInvitation{.index = 9,
+                                               .guildName = u"The Ferry Folk",
+                                               .tag = u"OARS",
+                                               .inviter = u"Tormod Longoar",
+                                               .minutes = 0,
+                                               .date = 0,
+                                               .kind = GUILD_INVITATION_GUEST,
+                                               .guildKey = {}});
+          }),
+          Shot("GuildGuest")},
+         LARGE);
+}
+
 TEST_F(SocialDeathTest, WhoHasLeftAGuildJoinsAnother) {
     constexpr u32 MEMBERSHIPS = 2, ACCEPT = 2;
     Play({Open(DLG_GUILD), Arrive(u"Tormod Longoar"), Do([] {

@@ -63,7 +63,8 @@ class CGuildInvitation : public CGuildRow {
 // ---- All of one kind ----
 
 class CGuildInvitationList : public CUiCtl {
-    enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_ACCEPT, CHILD_DECLINE, CHILD_EMPTY };
+    enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_ACCEPT, CHILD_DECLINE, CHILD_NOTE };
+    static constexpr u32 TEXT_NO_INVITATIONS = 62291, TEXT_WAY_TO_HALLS = 62396;
 
     void OnFrameCreate(FrameParam kind) override {
         constexpr u32 HEADERS[] = {517, 530, 27727};
@@ -73,8 +74,7 @@ class CGuildInvitationList : public CUiCtl {
                     TextEncodeId(HEADERS[m_kind]), u"TxtHeader");
         m_listId = GuildUiCreateList(m_frameId, CHILD_LIST, u"ListInvites", CtlFrameListSelectProc,
                                      CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT);
-        constexpr u32 TEXT_EMPTY = 62291;
-        AddText(CHILD_EMPTY, TEXT_EMPTY, {.color = UI_COLOR_DISABLED, .name = u"TxtEmpty"});
+        AddText(CHILD_NOTE, TEXT_NO_INVITATIONS, {.color = UI_COLOR_DISABLED, .name = u"TxtNote"});
         m_acceptId = GuildUiCreateButton(m_frameId, CHILD_ACCEPT, u"BtnAccept",
                                          m_kind == GUILD_INVITATION_GUEST ? TEXT_VISIT : TEXT_ACCEPT);
         m_declineId = GuildUiCreateButton(m_frameId, CHILD_DECLINE, u"BtnDecline", TEXT_DECLINE);
@@ -117,20 +117,26 @@ class CGuildInvitationList : public CUiCtl {
         const bool mayDecline = m_kind == GUILD_INVITATION_MEMBER ||
                                 (m_kind == GUILD_INVITATION_ALLIANCE && GuildCliGetPlayerRank() == GUILD_RANK_LEADER);
         const bool mayAccept = m_kind == GUILD_INVITATION_GUEST ? GuildUiCanTravel() : mayDecline;
-        FrameShow(Child(CHILD_EMPTY), CtlFrameListIsEmpty(m_listId));
+        const bool isEmpty = CtlFrameListIsEmpty(m_listId);
+        const bool isFarAway = m_kind == GUILD_INVITATION_GUEST && !mayAccept && !isEmpty;
+        CtlTextSetCodedText(Child(CHILD_NOTE), TextEncodeId(isFarAway ? TEXT_WAY_TO_HALLS : TEXT_NO_INVITATIONS));
+        FrameShow(Child(CHILD_NOTE), isEmpty || isFarAway);
         FrameShow(m_acceptId, mayAccept);
         FrameShow(m_declineId, mayDecline);
         FrameEnable(m_acceptId, mayAccept && GetOpenSelection() && !m_acceptTransactionId);
         FrameEnable(m_declineId, mayDecline && GetOpenSelection());
         FrameSetForm(m_frameId, mayDecline  ? u"GuildInvitationList-AcceptDecline"
                                 : mayAccept ? u"GuildInvitationList-Accept"
+                                : isFarAway ? u"GuildInvitationList-FarAway"
                                             : u"GuildInvitationList");
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId < FRAME_NOTIFY_EX || notify.childCode == CHILD_HEADER || !m_declineId) return;
-        if (notify.childCode != CHILD_LIST) {
+        if (notify.notifyId < FRAME_NOTIFY_EX || !m_declineId) return;
+        if (notify.childCode == CHILD_ACCEPT || notify.childCode == CHILD_DECLINE) {
             if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Answer(notify.childCode == CHILD_ACCEPT);
+        } else if (notify.childCode != CHILD_LIST) {
+            return;
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM) {
             if (FrameIsEnabled(m_acceptId)) Answer(true);
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT ||
