@@ -545,10 +545,15 @@ void OnPregameNotify(const FrameMsgNotify& notify) {
     }
 }
 
+void GiveUpGame() {  // and the party, which hears of it
+    MissionCliDeleteReconnectRecord();
+    NetGameClientGameLeave();
+}
+
 void OnReconnectNotify(u32 notifyId) {
     switch (notifyId) {
         case RECONNECT_NOTIFY_NO:
-            MissionCliDeleteReconnectRecord();
+            GiveUpGame();
             return UiGameLogout();
         case RECONNECT_NOTIFY_YES:
             DestroyChild(GAME_CHILD_RECONNECT);
@@ -561,7 +566,7 @@ void OnReconnectNotify(u32 notifyId) {
 void OnReconnectLoginNotify(u32 notifyId) {
     if (notifyId != RECONNECT_NOTIFY_YES && notifyId != RECONNECT_NOTIFY_NO) return;
     DestroyChild(GAME_CHILD_RECONNECT_LOGIN);
-    if (notifyId == RECONNECT_NOTIFY_NO) return MissionCliDeleteReconnectRecord();
+    if (notifyId == RECONNECT_NOTIFY_NO) return GiveUpGame();
     CharacterInfo info;
     NetGameClientCharacterGetSummary(nullptr, &info);
     MissionCliSetGameKey(info.gameKey);

@@ -2,6 +2,7 @@
 #include "Game/Chat/CommCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/CharSummary.h"
+#include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
@@ -191,6 +192,38 @@ TEST_F(SessionDeathTest, AJourneyGoesOnWhereTheLineFailed) {
           Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })});
 }
 
+TEST_F(SessionDeathTest, TheWayBackLeadsToWhereThePartyHasGone) {
+    Play({Do([] {
+              Player& player = GetRealmPlayer();
+              CInGame::Get().CutConnections();
+              GetRealm().players.Redirect(player, QUAY);
+          }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoStillLoadsAMapFollowsHisParty) {
+    Play({Do(
+              [] {
+                  const UiMsgDistrict quay{
+                      .mapId = QUAY, .territory = NET_GAME_OWN_TERRITORY, .language = ~0u, .district = 0};
+                  FrameBroadcastMsg(UI_MSG_TRAVEL, &quay);
+              },
+              0),
+          Until("a map that is loaded",
+                [] {
+                    Player* const player = GetRealm().players.Find(GetAnna());
+                    if (player->mapId != QUAY || !player->hasSheet || player->agent) return false;
+                    const Player& next = GetRealm().players.Admit(GetAnna(), player->character, MISSION);
+                    player->isLeaving = true;
+                    player->session->Say(
+                        MissionMsgTravel{.mapId = MISSION, .host = 0, .port = GetRealm().port, .key = next.key});
+                    return true;
+                }),
+          AwaitGame(), Do([] { EXPECT_EQ(MissionCliGetMapId(), MISSION); })});
+}
+
 TEST_F(SessionDeathTest, WhoComesBackTooLateChoosesAnotherGame) {
     Play({Do([] {
               GetRealm().players.Remove(GetAnna());
@@ -261,6 +294,23 @@ TEST_F(SessionDeathTest, WhoReturnsToAMissionKeepsTheTownThatHeCameFrom) {
           Until("a level", [] { return CharCliGetStat(CHAR_STAT_LEVEL) > s_level; }), LeaveToCharacters(),
           Until("the realm knows", [] { return getSummary().level > s_level; }),
           Do([] { EXPECT_EQ(getSummary().mapId, QUAY); })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoDoesntWantToReturnLeavesHisGame) {
+    static std::optional<CLateFile> s_wayBack;
+    Play({Do([] {
+              s_wayBack.emplace(FILE_RECONNECT);
+              s_wayBack->Come();
+              SetNetwork(false);
+          }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_NO), Do([] {
+              EXPECT_TRUE(GetRealm().players.Find(GetAnna())) << "nobody could tell the realm";
+              s_wayBack->Come();
+          }),
+          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_NO),
+          Until("the realm knows", [] { return !GetRealm().players.Find(GetAnna()); })},
          {.mapId = MISSION});
 }
 
