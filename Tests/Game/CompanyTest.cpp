@@ -817,6 +817,8 @@ private:
             return known;
         };
         const Knowledge played = KnowOwn(), requests = knowRequests();
+        const std::shared_ptr<const Match> match = CupGetMatch(*client.GetPlayer());
+        if (isAlone && match && match->called) return;  // he waits for it, and would be called to it once more
         const u32 experience = client.GetPlayer()->sheet.experience, cupRound = GetCupRound();
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
