@@ -67,7 +67,11 @@ bool KeyPrefer(const Frame* best, u32 bestFlags, const Frame* candidate, u32 can
     const bool functionKey = key >= KEY_F1 && key <= KEY_F12;
     if (functionKey && OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_REGISTERED))
         return candidateFlags & FRAME_KEY_REGISTERED;
-    if (OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_PRIORITY)) return candidateFlags & FRAME_KEY_PRIORITY;
+    if (OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_PRIORITY)) {
+        const bool isOrderAsked = (bestFlags | candidateFlags) & FRAME_KEY_ON_TOP;
+        if (!isOrderAsked) return candidateFlags & FRAME_KEY_PRIORITY;
+        return FrameGetDrawOrder(candidate) > FrameGetDrawOrder(best);
+    }
     if (best == s_focus) return false;
     if (candidate == s_focus) return true;
     if (OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_ANY_MODIFIERS)) return bestFlags & FRAME_KEY_ANY_MODIFIERS;

@@ -3,7 +3,9 @@
 
 // A key is delivered as itself or as the command that it sends. Whoever gets the command can tell here whose it is.
 
-constexpr u32 FRAME_KEY_NOT_ESCAPE = 0x100;  // for FrameRegisterKey: a command that this frame doesn't take from Escape
+// For FrameRegisterKey:
+constexpr u32 FRAME_KEY_NOT_ESCAPE = 0x100;  // a command that this frame doesn't take from Escape
+constexpr u32 FRAME_KEY_ON_TOP = 0x200;      // before all that lies lower, even with FRAME_KEY_PRIORITY
 
 // While a frame handles a press: what was pressed. A gamepad presses commands.
 u32 FrameGetPressedKey();

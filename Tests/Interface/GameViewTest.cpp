@@ -367,6 +367,22 @@ TEST_F(GameViewDeathTest, TheOptionsLeaveTheGameItsKeysAndEscapeClosesWhatLiesOn
                        Do([] { EXPECT_FALSE(areOptionsOpen()); })});
 }
 
+TEST_F(GameViewDeathTest, EscapeClosesAWindowBeforeTheWorldMapBelowIt) {
+    static const auto isMapOpen = [] { return GmViewIsWorldMapOpen(GetGameView()); };
+    static const auto areOptionsOpen = [] {
+        return FrameGetChild(FrameGetParent(FrameGetParent(GetGameView())), UI_ROOT_OPTIONS) != 0;
+    };
+    Play({Do([] { GmViewWorldMap(GetGameView(), true); }), Do([] { PressKey('O'); }), Do([] {
+              EXPECT_TRUE(areOptionsOpen());
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] {
+              EXPECT_TRUE(!areOptionsOpen() && isMapOpen());
+              PressKey(KEY_ESCAPE);
+          }),
+          Until("the map closes", [] { return !isMapOpen(); })});
+}
+
 TEST_F(GameViewDeathTest, OpenWindowsHavePinsAsTheOptionWantsIt) {
     static const auto isPinned = [] {
         return (FrameGetPosition(Dialog(DLG_INVENTORY)).anchors & FRAME_ANCHOR_MAXIMIZED) != 0;

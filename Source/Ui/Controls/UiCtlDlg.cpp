@@ -174,10 +174,10 @@ void UiCtlDlgSetCloseKeys(FrameId frameId, bool hasClose, bool enabled) {
     const bool staysForEscape = PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS);
     for (const u32 flags : {0u, FRAME_KEY_NOT_ESCAPE})
         FrameUnregisterKey(frameId, CONST_KEY_CLOSE, flags);
-    FrameUnregisterKey(frameId, KEY_ESCAPE, 0);
+    FrameUnregisterKey(frameId, KEY_ESCAPE, FRAME_KEY_ON_TOP);
     if (!hasClose || !enabled || IsMaximized(frameId)) return;
     FrameRegisterKey(frameId, CONST_KEY_CLOSE, staysForEscape ? FRAME_KEY_NOT_ESCAPE : 0);
-    if (!staysForEscape) FrameRegisterKey(frameId, KEY_ESCAPE, 0);
+    if (!staysForEscape) FrameRegisterKey(frameId, KEY_ESCAPE, FRAME_KEY_ON_TOP);
 }
 
 u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
