@@ -109,8 +109,7 @@ void Join(Player& player, const std::shared_ptr<Party>& party) {
 
 void GoAlone(Player& player) {
     TellOthers(player, TEXT_LEFT_YOU);
-    for (const Player* const absent : GetAbsent(*player.party))
-        MemberTellSurely(player.zone->realm, *absent->account, MakeNews(player, TEXT_LEFT_YOU));
+    PartyTellAbsent(player);
     CompanionsStay(player);
     Join(player, std::make_shared<Party>(Party{.mode = PartyGetChosenMode(player)}));
 }
@@ -422,6 +421,11 @@ std::vector<Player*> PartyGetMembers(const Party& party) {
         if (member && member->party.get() == &party) members.push_back(member);
     }
     return members;
+}
+
+void PartyTellAbsent(const Player& leaver) {
+    for (const Player* const absent : GetAbsent(*leaver.party))
+        MemberTellSurely(leaver.zone->realm, *absent->account, MakeNews(leaver, TEXT_LEFT_YOU));
 }
 
 bool PartyIsLeader(const Player& player) {

@@ -11,5 +11,6 @@ void PartyExit(Player& player);   // and is about to go
 
 // Of whom somebody is there: also those who are on their way or have lost their connection. The leader first.
 std::vector<Player*> PartyGetMembers(const Party& party);
+void PartyTellAbsent(const Player& leaver);  // those who aren't there to see that he goes on without them
 bool PartyIsLeader(const Player& player);
 u32 PartyGetChosenMode(const Player& player);  // which goes with him alone: others than the leader choose none

@@ -5,8 +5,6 @@
 
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
-#include "Realm/Game/Looks.h"
-#include "Realm/Game/Members.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Walking.h"
@@ -22,13 +20,6 @@ u32 FindHome(const World& world, const Player& player) {
     const MapInfo& map = *world.FindMap(player.mapId);
     if (player.hall && player.town != MISSIONS) return player.town;
     return map.isOutpost && !player.hall ? map.id : map.nextMap;
-}
-
-// Who couldn't come along, and isn't there to see the others go.
-void TellWhoStays(const Player& traveller) {
-    const CText news(TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*traveller.agent).Get()}});
-    for (const Player* const member : PartyGetMembers(*traveller.party))
-        if (!member->agent) MemberTellSurely(traveller.zone->realm, *member->account, news);
 }
 
 const Player& GetFirst(const std::vector<Player*>& players) {  // who is there
@@ -154,7 +145,7 @@ std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const Map
         player->isLeaving = true;
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
     }
-    if (!party->members.empty()) TellWhoStays(first);
+    if (!party->members.empty()) PartyTellAbsent(first);  // who can't come along
     return party;
 }
 
