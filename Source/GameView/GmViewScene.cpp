@@ -87,20 +87,46 @@ void OnScreenFlash(const GmViewMsg& msg) {
         FrameFade(id, 0.5f, 0, 0.25f, FRAME_FADE_DESTROY | FRAME_FADE_FROM_SOURCE);
 }
 
+// The fallen see all in grey until they rise, also a friend whom they watch meanwhile.
+bool HasFallen() {
+    return AvLiesDead(CharCliAgentGetControlled());
+}
+
+void ColorPicture() {
+    if (HasFallen()) {
+        PostProcSetTintTarget(0, 0xFF000000, 0.4f);
+        return PostProcBlendIn(4);
+    }
+    const u32 preset = g_gmView.screenEffect;
+    const f32 strength = g_gmView.screenEffectStrength;
+    if (!preset || preset > GM_SCREEN_EFFECTS || !(strength > 0)) return PostProcBlendOut(1);
+    const ScreenEffect& effect = s_screenEffects[preset - 1];
+    const f32 amount = strength * strength;
+    PostProcSetMotionBlurTarget(effect.blur * amount, (effect.blurScale - 1) * amount + 1);
+    PostProcSetTintTarget(effect.tint * amount, effect.color, 1);
+    PostProcSetDistortionTarget(effect.waves * amount, effect.waveFrequency, effect.waveSpeed);
+    PostProcBlendIn(1);
+}
+
+void ShowOwnFate() {
+    GmCamSetMode(GM_CAM_MODE_ORBIT, HasFallen());
+    ColorPicture();
+}
+
 void OnDied(const GmViewMsg&) {
-    GmCamSetMode(GM_CAM_MODE_ORBIT, true);
+    ShowOwnFate();
     PlayToPlayer(FILE_SOUND_DEATH);
-    if (MissionCliIsObserver()) return;
-    PostProcBlendIn(4);
-    PostProcSetTintTarget(0, 0xFF000000, 0.4f);
 }
 
 void OnResurrected(const GmViewMsg&) {
-    GmCamSetMode(GM_CAM_MODE_ORBIT, false);
+    ShowOwnFate();
     GmWalkClearAutorun();
     PlayToPlayer(FILE_SOUND_LIFE);
-    if (!MissionCliIsObserver())  // what he saw before he fell may still be there
-        GmViewSetScreenEffect(g_gmView.screenEffect, g_gmView.screenEffectStrength);
+}
+
+void OnViewAgentChanged(const GmViewMsg& msg) {
+    GmCamSetAgent(msg.param.Value());
+    ShowOwnFate();  // perhaps he has another body
 }
 
 // ---- Cinematics ----
@@ -126,7 +152,7 @@ void OnCinematicEnd(const GmViewMsg& msg) {
 
 constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_PLAYER_CHANGED, [](const GmViewMsg& msg) { GmWalkEnable(msg.param.Value()); }},
-    {UI_MSG_VIEW_AGENT_CHANGED, [](const GmViewMsg& msg) { GmCamSetAgent(msg.param.Value()); }},
+    {UI_MSG_VIEW_AGENT_CHANGED, OnViewAgentChanged},
     {UI_MSG_AGENT_VIEW_DESTROYED, [](const GmViewMsg& msg) { GmCamForgetAgent(msg.param.Value()); }},
     {UI_MSG_AGENT_INIT_REPORTING, [](const GmViewMsg& msg) { GmCamSetMarker(msg.As<u32>()); }},
     {UI_MSG_GET_CAMERA, OnGetCamera},
@@ -161,6 +187,7 @@ void GmViewOpenScene() {
         GmCamSetMarker(markerId);
     else
         GmCamSetAgent(AvGetViewAgent());
+    ShowOwnFate();
 
     GmWalkShutdown();
     if (!isObserver)
@@ -179,11 +206,5 @@ void GmViewCloseScene() {
 void GmViewSetScreenEffect(u32 preset, f32 strength) {
     g_gmView.screenEffect = preset;
     g_gmView.screenEffectStrength = strength;
-    if (!preset || preset > GM_SCREEN_EFFECTS || !(strength > 0)) return PostProcBlendOut(1);
-    const ScreenEffect& effect = s_screenEffects[preset - 1];
-    const f32 amount = strength * strength;
-    PostProcSetMotionBlurTarget(effect.blur * amount, (effect.blurScale - 1) * amount + 1);
-    PostProcSetTintTarget(effect.tint * amount, effect.color, 1);
-    PostProcSetDistortionTarget(effect.waves * amount, effect.waveFrequency, effect.waveSpeed);
-    PostProcBlendIn(1);
+    ColorPicture();
 }

@@ -293,6 +293,10 @@ u32 AvGetCharFlags(u32 agentId) {
     const AvCharData* const data = FindData(agentId);
     return data ? data->status : 0;
 }
+bool AvLiesDead(u32 agentId) {
+    const CAvChar* const character = ManagerFindChar(agentId);
+    return character && character->TestState(AV_CHAR_LIES_DEAD);
+}
 u32 AvGetTeamColour(u32 agentId) {
     GetChar(agentId);
     return AvCharDataGet(agentId)->teamColor;

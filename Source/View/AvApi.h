@@ -90,6 +90,7 @@ u32 AvGetPlayerId(u32 agentId);       // 0: it is no player's
 void AvGetProfessions(u32 agentId, u32* primary, u32* secondary);
 u32 AvGetAllegiance(u32 agentId);  // ECharAllegiance, 7 unknown
 u32 AvGetCharFlags(u32 agentId);   // ECharStatus
+bool AvLiesDead(u32 agentId);      // and its dying is over
 u32 AvGetTeamColour(u32 agentId);
 bool AvHasNpcMarker(u32 agentId);
 bool AvIsHero(u32 agentId);

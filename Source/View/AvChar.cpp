@@ -59,7 +59,7 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
     SetState(AV_CHAR_OWN, player && player == MissionCliGetPlayerId());
     if (m_data.level == AV_LEVEL_UNKNOWN) m_data.level = static_cast<u8>(std::min(GetClass().level, 255u));
     m_dataVisible = m_data;
-    SetState(AV_CHAR_DEAD | AV_CHAR_NO_SHADOW, m_data.IsDead());
+    SetState(AV_CHAR_DEAD | AV_CHAR_LIES_DEAD, m_data.IsDead());
     BuildModel();
     SetGroundAligned(m_data.IsDead());
     RefreshParty();
@@ -282,7 +282,7 @@ bool CAvChar::UpdateShadow(f32 seconds, bool isHidden) {
     const f32 distance = AvGetCameraDistance(GetPosition());
     const bool hasShadow = !isHidden && m_renderCount && !(ModelGetClassFlags(GetModel()) & MODEL_CLASS_NO_SHADOW) &&
                            distance < AvShadowGetDistance() && !(m_dataVisible.status & AV_CHAR_STATUS_POSE) &&
-                           (m_shadow || !TestState(AV_CHAR_NO_SHADOW));
+                           (m_shadow || !TestState(AV_CHAR_LIES_DEAD));
     if (!hasShadow) {
         HandleCloseSafe(std::exchange(m_shadow, {}));
         return false;

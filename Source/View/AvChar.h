@@ -31,7 +31,7 @@ enum EAvCharState : u32 {
     AV_CHAR_DYING = 0x10000,  // with the next frame
     AV_CHAR_IN_PARTY = 0x20000,
     AV_CHAR_CREATED_IN_POSE = 0x40000,  // which it is leaving already
-    AV_CHAR_NO_SHADOW = 0x80000,        // any more, since it lies dead
+    AV_CHAR_LIES_DEAD = 0x80000,        // and throws no shadow any more
     AV_CHAR_FOLLOWED = 0x400000,        // by the game view
 };
 

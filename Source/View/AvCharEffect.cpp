@@ -3,6 +3,7 @@
 #include "Base/Log.h"
 #include "Base/Math.h"
 #include "Frame/FrApi.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
@@ -333,7 +334,7 @@ void CAvChar::SetDead(bool isDead) {
         if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
         return;
     }
-    SetState(AV_CHAR_DEAD | AV_CHAR_DYING | AV_CHAR_NO_SHADOW, false);
+    SetState(AV_CHAR_DEAD | AV_CHAR_DYING | AV_CHAR_LIES_DEAD, false);
     ItemsRelease(GetId());  // perhaps nobody has seen it dead
     SetGroundAligned(false);
     if (m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown() != 0) LogMsg(LOG_DEBUG, "Health non-zero on resurrect");
@@ -341,7 +342,7 @@ void CAvChar::SetDead(bool isDead) {
     if (m_shadow) AvShadowFadeOut(m_shadow, 0);
     PlayAnimationDefault(CHAR_ANIMATION_RISE);
     ArmIdleVariant();
-    if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
+    if (GetId() == CharCliAgentGetControlled()) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
     OnFlagsChanged(m_flags, m_flags, true);
     AvSelectRefresh(GetId());
 }

@@ -179,12 +179,13 @@ void CAvChar::OnAnimationEnd(u32 animation) {
         case CHAR_ANIMATION_TURN_RIGHT:
         case CHAR_ANIMATION_HIT:
         case CHAR_ANIMATION_HIT_POSE_2:
-        case CHAR_ANIMATION_DEAD:
             return;
+        case CHAR_ANIMATION_DEAD:  // in place of the other, when the body has changed meanwhile
         case CHAR_ANIMATION_DIE:
-            if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
-            SetState(AV_CHAR_NO_SHADOW, true);
+            if (TestState(AV_CHAR_LIES_DEAD)) return;
+            SetState(AV_CHAR_LIES_DEAD, true);
             if (m_shadow) AvShadowFadeOut(m_shadow, 5);
+            if (GetId() == CharCliAgentGetControlled()) FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
             return;
     }
     if (animation >= CHAR_ANIMATION_WALK && animation <= CHAR_ANIMATION_RUN_FAST)

@@ -10,7 +10,9 @@
 #include "Frame/FrInternal.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliService.h"
+#include "Game/Char/CharHooks.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Chat/CommCli.h"
@@ -22,10 +24,11 @@
 #include "Game/Party/PartyWire.h"
 #include "GameView/GmViewInternal.h"
 #include "Graphics/GrTransform.h"
-#include "Graphics/PostProc/PostProcInternal.h"
+#include "Interface/Fallen.h"
 #include "Interface/Hands.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Walking.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
@@ -278,23 +281,63 @@ TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
 
 TEST_F(GameViewDeathTest, WhoRisesSeesThroughBadAirAsBefore) {
     constexpr UiMsgScreenEffect AIR{2, 0.7f}, NONE{};
-    const auto getTint = [] {
+    static f32 s_tint;
+    static constexpr auto getTint = [] {
         PostProcUpdate(20);
         return PostProcGetState().tint.x;
     };
     Play({Do([=] {
-        FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &AIR);
-        const f32 tint = getTint();
-        EXPECT_GT(tint, 0.3f);
-        FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
-        EXPECT_LT(getTint(), 0.1f);
-        FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
-        EXPECT_NEAR(getTint(), tint, 0.01f);
-        FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &NONE);
-        FrameBroadcastMsg(UI_MSG_PLAYER_DIED);
-        FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
-        EXPECT_LT(getTint(), 0.1f);
-    })});
+              FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &AIR);
+              s_tint = getTint();
+              EXPECT_GT(s_tint, 0.3f);
+              Fall();
+          }),
+          Until("grey", SeesGrey), Do([=] {
+              EXPECT_LT(getTint(), 0.1f);
+              FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &NONE);
+              EXPECT_TRUE(SeesGrey());
+              FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &AIR);
+              EXPECT_TRUE(SeesGrey());
+              FightRaise(*GetRealmPlayer().agent, 1);
+          }),
+          Until("colours", [] { return !SeesGrey(); }), Do([=] {
+              EXPECT_NEAR(getTint(), s_tint, 0.01f);
+              FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &NONE);
+              EXPECT_LT(getTint(), 0.1f);
+          })},
+         {.mapId = 1});
+}
+
+TEST_F(GameViewDeathTest, TheFallenSeeGreyUntilTheyRiseWhomeverTheyWatch) {
+    static u32 s_hero;
+    static constexpr auto watches = [](u32 agentId) { return AvGetViewAgent() == agentId; };
+    Play({Do([] {
+              CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(1));
+              s_hero = GetRealmPlayer().companions[0].agentId;
+          }),
+          Until("his hero", [] { return AvValidate(s_hero); }), Do([] {
+              Fall();
+              CharCliWatchAgent(s_hero);  // before he has seen himself fall
+          }),
+          Until("the hero is watched", [] { return watches(s_hero); }), Until("grey", SeesGrey), Do([] {
+              Agent& hero = *GetRealmPlayer().zone->Find(s_hero);
+              FightHurt(hero, hero, 10'000, 0);
+          }),
+          Until("the hero lies there", [] { return AvLiesDead(s_hero); }),
+          Do([] { FightRaise(*GetRealmPlayer().zone->Find(s_hero), 1); }),
+          Until("the hero stands", [] { return !AvLiesDead(s_hero); }), Do([] {
+              EXPECT_TRUE(SeesGrey()) << "it is the hero who has risen";
+              FightRaise(*GetRealmPlayer().agent, 1);
+          }),
+          Until("himself again", [] { return watches(GetRealmPlayer().agent->id); }),
+          Until("colours", [] { return !SeesGrey(); }), Do([] {
+              EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_ORBIT));
+              // Another body in the middle of it, as when a file of it comes late.
+              Fall();
+          }),
+          Until("he falls", [] { return (AvGetCharFlags(AvGetViewAgent()) & CHAR_STATUS_DEAD) != 0; }),
+          Do([] { g_charHooks.charRebuildModel(AvGetViewAgent(), 0); }), Until("grey", SeesGrey)},
+         {.mapId = 1});
 }
 
 TEST_F(GameViewDeathTest, EscapeLeavesWindowsOpenForWhoeverWantsThat) {
