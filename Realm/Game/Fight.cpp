@@ -3,7 +3,10 @@
 #include <cmath>
 
 #include "Game/Char/CharAskWire.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Facts.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Members.h"
@@ -42,7 +45,6 @@ void Die(Agent& agent, Agent& slayer) {
     agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STATUS, .value = agent.status});
     for (u32 vital = 0; vital < VITALS; ++vital)
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
-    if (agent.player) TellPlayer(*agent.player, TEXT_FALLEN);
     GameCall(&GameHooks::fall, agent, slayer);
 }
 
@@ -111,7 +113,15 @@ void OnCancel(Player& player, const CharAskCancel&) {
     FightCancel(*player.agent);
 }
 
-const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()});
+void Hold(CFacts& facts) {
+    const Agent* const own = facts.player.agent;
+    if (!own || own->IsAlive()) return;
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_FALLEN).CopyTo(line.codedText);
+    facts.SayPassing(line, line);
+}
+
+const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()}, {.hold = Hold});
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
+#include "Interface/Fallen.h"
 #include "Interface/Hands.h"
 #include "Interface/LateFile.h"
 #include "Interface/ToCreation.h"
@@ -17,10 +18,10 @@
 #include "Pregame/Store/Store.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/Builds.h"
-#include "Realm/Game/Fight.h"
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Minds.h"
 #include "View/AvApi.h"
+#include "Windows/Core/GmCam.h"
 
 // What a player keeps when the connection breaks, when he changes his mind, and when he leaves.
 
@@ -119,6 +120,25 @@ u32 GetLevel(std::span<const u8> bytes) {
     return ReadSummary(bytes).level;
 }
 
+// Whether this line has come while the game's view could show it.
+u32 s_lineId;
+bool s_hasRead;
+GameStep ListenFor(u32 textId) {
+    return Do([=] {
+        s_lineId = textId;
+        const FrameId earId =
+            FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void* msg, void*) {
+                if (hdr->msgId == UI_MSG_CHAT_TEXT && GetGameView())
+                    s_hasRead |= !StrCmp(static_cast<const UiMsgChatText*>(msg)->text, CText(s_lineId).Get());
+                return 0u;
+            });
+        FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
+    });
+}
+GameStep ReadLine() {
+    return Until("the line", [] { return std::exchange(s_hasRead, false); });
+}
+
 }  // namespace
 
 TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
@@ -139,36 +159,32 @@ TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
 
 TEST_F(SessionDeathTest, WhoHasFallenComesBackAsHeWasAndGetsUp) {
     static constexpr auto isDead = [] { return (AvGetCharFlags(CharCliAgentGetControlled()) & CHAR_STATUS_DEAD) != 0; };
-    Play({Do([] {
-              Agent& own = *GetRealmPlayer().agent;
-              FightHurt(own, own, 10'000, 0);
-              CInGame::Get().CutConnections();
+    Play({ListenFor(TEXT_FALLEN), Do(Fall), ReadLine(), Do([] { CInGame::Get().CutConnections(); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Do([] {
+              EXPECT_TRUE(isDead());
+              EXPECT_TRUE(SeesGrey());
+              EXPECT_TRUE(GmCamGetMode(GM_CAM_MODE_ORBIT));
           }),
-          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Do([] { EXPECT_TRUE(isDead()); }),
-          Do([] { FightRaise(*GetRealmPlayer().agent, 1); }), Until("life", [] { return !isDead(); })},
+          ReadLine(), Do([] { FightRaise(*GetRealmPlayer().agent, 1); }), Until("life", [] { return !isDead(); }),
+          Do([] {
+              EXPECT_FALSE(SeesGrey());
+              EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_ORBIT));
+          })},
          {.mapId = MISSION});
 }
 
 TEST_F(SessionDeathTest, WhoComesBackIntoABattleSeesItAndReadsWhatHeMissed) {
     constexpr u32 THE_RING = 6, ANY_TEXT = 62347;
-    static bool s_hasRead;
     static constexpr auto areTeamsShown = [] { return FrameGetChild(GetGameView(), 0) != 0; };
-    Play({Do([] {
+    Play({ListenFor(ANY_TEXT), Do([] {
               EXPECT_TRUE(areTeamsShown());
-              const FrameId earId =
-                  FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void* msg, void*) {
-                      if (hdr->msgId == UI_MSG_CHAT_TEXT && GetGameView())
-                          s_hasRead |= !StrCmp(static_cast<const UiMsgChatText*>(msg)->text, CText(ANY_TEXT).Get());
-                      return 0u;
-                  });
-              FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
               for (u32 i = 0; i < 300; ++i)
                   MindsStep(*GetRealmPlayer().zone, 0.05f);
               CInGame::Get().CutConnections();
           }),
           Until("she is gone", [] { return !GetRealmPlayer().agent; }),
           Do([] { MemberTellSurely(GetRealm(), GetAnna(), ANY_TEXT); }),
-          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), Until("the line", [] { return s_hasRead; }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(), ReadLine(),
           Do([] { EXPECT_FALSE(areTeamsShown()); })},
          {.mapId = THE_RING});
 }
