@@ -150,6 +150,7 @@ private:
 struct Connection {
     u32 number = 0;  // of the latest attempt: events of others come too late
     EMsgConnMode mode = MSGCONN_MODE_CLOSED;
+    bool isAnnounced = false;  // everybody knows that it stands: the server's messages wait for that
     CMsgLink* link = nullptr;  // null in a played back run
     ExeAddress server;
     MsgConnHandlers handlers = {};
@@ -237,6 +238,10 @@ void OnReceived(u32 channel, u32 number, std::span<const u8> bytes) {
     Connection& connection = *Find(channel);
     if (connection.number != number) return;
     if (channel == MSG_CHANNEL_GAME) Get()->received.Add(static_cast<u32>(bytes.size()));
+    if (!connection.isAnnounced) {
+        connection.in.Append(bytes);
+        return;
+    }
     TArray<u8> joined;
     if (!connection.in.IsEmpty()) {
         joined.Swap(connection.in);
@@ -269,6 +274,7 @@ void MsgConnOpen(u32 channel, u8 protocol, const ExeAddress& server, const GameK
     Connection& connection = *Find(channel);
     connection.number = ++s_lastNumber;
     connection.mode = MSGCONN_MODE_CONNECTING;
+    connection.isAnnounced = false;
     connection.server = server;
     connection.handlers = handlers;
     connection.out.Truncate(0);
@@ -330,11 +336,18 @@ void MsgConnOnEvent(u32 messageId, std::span<const u8> data) {
     if (!reader.IsOk() || change.channel >= MSG_CHANNELS) return;
     Connection& connection = *Find(change.channel);
     if (connection.number != change.number || connection.mode == MSGCONN_MODE_CLOSED) return;
-    if (change.result) {
-        End(connection, change.result);
-    } else {
+    const bool isOpen = connection.mode == MSGCONN_MODE_ENCRYPTED;
+    if (!isOpen && !change.result) {
         connection.mode = MSGCONN_MODE_ENCRYPTED;
         connection.handlers.opened(NET_SUCCESS);
+        NetPost(NET_EVENT_CONNECTION, &change, sizeof change);  // comes back behind the events that tell of it
+    } else if (!change.result) {
+        connection.isAnnounced = true;
+        OnReceived(change.channel, change.number, {});
+    } else if (isOpen && !connection.isAnnounced) {
+        NetPost(NET_EVENT_CONNECTION, &change, sizeof change);  // the end, behind its messages
+    } else {
+        End(connection, change.result);
     }
 }
 

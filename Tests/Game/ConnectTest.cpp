@@ -18,11 +18,14 @@
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Net/MessageTest.h"
+#include "Net/Msg/MsgChannel.h"
+#include "Net/MsgConn.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
 #include "Platform/PlatBase.h"
+#include "Realm/Game/GameSession.h"
 
 // The way into a game and out of it, between the real realm and an interface that only listens.
 
@@ -47,7 +50,7 @@ public:
             for (const u32 msgId : std::initializer_list<u32>{
                      UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT, UI_MSG_MISSION_RESET, UI_MSG_FRIEND_ADDED,
                      UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
-                     UI_MSG_CHAR_CREATE_FAILED, UI_MSG_CHAR_CREATED})
+                     UI_MSG_CHAR_CREATE_FAILED, UI_MSG_CHAR_CREATED, UI_MSG_MISSION_PENDING_STEP})
                 FrameSubscribeMsg(frame, msgId);
             NetGameClientPortalLogin(u"anna@example.org", u"secret7", nullptr);
         });
@@ -94,6 +97,13 @@ void AddPlayers(CRealm& realm) {
     realm.accounts.Add(u"bert@example.org").characters = {{u"Bert", {}}};
 }
 
+bool s_turnsAway = false;
+const CGameModule s_porter({}, {.enter = [](CGameSession& session) {
+                               if (!s_turnsAway) return;
+                               session.Say(MissionMsgLeave());
+                               session.End();
+                           }});
+
 }  // namespace
 
 TEST(ConnectDeathTest, AGameBeginsAndEndsAsThePlayerWants) {
@@ -117,6 +127,28 @@ TEST(ConnectDeathTest, AGameBeginsAndEndsAsThePlayerWants) {
             EXPECT_EQ(MissionCliGetMapId(), MISSIONS);
             EXPECT_FALSE(MissionCliIsConnected());
         });
+    }()));
+}
+
+TEST(ConnectDeathTest, AGameSpeaksAfterTheNewsThatItStands) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddPlayers(realm);
+        s_turnsAway = true;
+        realm.Start();
+        CPlayer player;
+        player.Do([] {
+            constexpr auto lateUntilAllIsSaid = [](const EventInfo&, const void* message) {
+                if (static_cast<const EventMessage*>(message)->messageId != NET_EVENT_GAME_GRANTED) return;
+                while (!MsgConnIsClosedByServer(MSG_CHANNEL_GAME))
+                    ExeSleep(1);
+            };
+            EventRegisterHandler(EVENT_MESSAGE, lateUntilAllIsSaid, -1);
+            MissionCliConnectToMap(0, 1, NET_GAME_OWN_TERRITORY, 0, -1);
+        });
+        player.Wait<NetGameLost>(NET_EVENT_GAME_LOST);
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT,
+                                             UI_MSG_MISSION_PENDING_STEP, UI_MSG_MISSION_RESET}));
     }()));
 }
 
