@@ -82,6 +82,17 @@ u32 Introduce(CGameSession& session, const Agent& agent) {  // before it comes; 
     return agent.item->id;
 }
 
+CharMsgPlayer Describe(const Player& player, const Sheet& sheet) {
+    CharMsgPlayer record{.player = player.number,
+                         .appearance = sheet.appearance,
+                         .primary = sheet.build.primary,
+                         .secondary = sheet.build.secondary,
+                         .level = sheet.GetLevel(),
+                         .isPvp = !sheet.chapter};
+    StrCopy(record.name, player.character.c_str(), arrsize(record.name));
+    return record;
+}
+
 u32 GetTeamColor(const Agent& agent) {  // 0: no teams fight there
     return agent.zone->starts.empty() ? 0 : ScoreGetColor(ScoreGetSide(agent.team));
 }
@@ -141,18 +152,17 @@ const CGameModule s_module({}, {.show = Show, .hold = Hold});
 }  // namespace
 
 CharMsgPlayer LooksOfPlayer(const Player& player) {
-    const Sheet& sheet = player.sheet;
-    CharMsgPlayer record{.player = player.number,
-                         .agentId = player.agent ? player.agent->id : 0,
-                         .appearance = sheet.appearance,
-                         .primary = sheet.build.primary,
-                         .secondary = sheet.build.secondary,
-                         .isPvp = !sheet.chapter,
-                         .guild = GuildGetIndex(player),
-                         .groupCount = player.party->CountMembers(),
-                         .titleTier = TitleGetShownTier(sheet)};
-    StrCopy(record.name, player.character.c_str(), arrsize(record.name));
+    CharMsgPlayer record = Describe(player, player.sheet);
+    record.agentId = player.agent ? player.agent->id : 0;
+    record.guild = GuildGetIndex(player);
+    record.groupCount = player.party->CountMembers();
+    record.titleTier = TitleGetShownTier(player.sheet);
     return record;
+}
+
+CharMsgPlayer LooksOfAbsent(const Player& player) {
+    const Character* const character = player.account->Find(player.character.c_str());
+    return Describe(player, character ? SheetLoadHead(*character) : Sheet());
 }
 
 CharMsgFacts LooksOfFacts(const Sheet& sheet) {

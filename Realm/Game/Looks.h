@@ -5,6 +5,7 @@
 // What everybody is told of an agent.
 
 CharMsgPlayer LooksOfPlayer(const Player& player);
+CharMsgPlayer LooksOfAbsent(const Player& player);  // who has lost his connection, or is still on his way
 CharMsgFacts LooksOfFacts(const Sheet& sheet);
 CharMsgClass LooksOfClass(const Person& person, u32 level);
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId);

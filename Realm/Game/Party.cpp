@@ -326,18 +326,20 @@ void ListMembers(CFacts& facts, const Party& party) {
             PartyMsgPlayerGone{.party = party.number, .playerNumber = member.number});
     };
     facts.Say(PartyMsgExtraSize{.party = party.number, .count = 0}, PartyMsgGone{.party = party.number});
-    for (const Player* const member : party.players) {
+    // The first one leads. All others keep their places while somebody is away.
+    std::vector<Player*> members = PartyGetMembers(party);
+    std::ranges::rotate(members, std::ranges::find(members, party.players.front()));
+    for (const Player* const member : members) {
+        if (!member->agent) {
+            facts.Say(LooksOfAbsent(*member), CharMsgPlayerGone{.player = member->number});
+            list(*member, 0, 0);
+            continue;
+        }
         const u32 called = MemberGetCalled(*member);
         list(*member, facts.zone.IsAlive(called) ? called : 0,
              PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
         for (const Companion& companion : member->companions)
             ListCompanion(facts, party, *member, companion);
-    }
-    for (const Player* const member : GetAbsent(party)) {
-        CharMsgPlayer record{.player = member->number};
-        StrCopy(record.name, member->character.c_str(), arrsize(record.name));
-        facts.Say(record, CharMsgPlayerGone{.player = member->number});
-        list(*member, 0, 0);
     }
 }
 

@@ -204,14 +204,19 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     return out.bytes;
 }
 
-std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes) {
-    CReader in(bytes);
-    if (in.Get() != VERSION) return {};
+Sheet ReadHead(CReader& in) {
     Sheet sheet;
     for (u32* const number : {&sheet.appearance, &sheet.chapter, &sheet.experience, &sheet.skillsBought,
                               &sheet.visibility, &sheet.activeQuest})
         *number = in.Get();
     sheet.build = GetBuild(in);
+    return sheet;
+}
+
+std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes) {
+    CReader in(bytes);
+    if (in.Get() != VERSION) return {};
+    Sheet sheet = ReadHead(in);
     for (const u32 skill : in.GetList(SKILLS - 1))
         sheet.skills.insert(skill);
     sheet.companions = in.GetList();
@@ -373,6 +378,11 @@ std::optional<Sheet> SheetLoad(const World& world, const Account& account, const
     if (!sheet || !ReadStorage(world, account, sheet->inventory)) return {};
     if (!TakeBackAbsent(world, sheet->inventory)) return {};
     return sheet;
+}
+
+Sheet SheetLoadHead(const Character& character) {
+    CReader in(character.sheet);
+    return in.Get() == VERSION ? ReadHead(in) : Sheet();
 }
 
 bool SheetKeep(const Sheet& sheet, Account* account, Character* character) {

@@ -50,5 +50,6 @@ struct Sheet {
 // A character that has never played gets the world's outfit and what its summary says. Nothing: what was kept of it, or
 // of the storage, can't be read, and has to stay as it is.
 std::optional<Sheet> SheetLoad(const World& world, const Account& account, const Character& character);
+Sheet SheetLoadHead(const Character& character);  // only how it looks, its calling and its level
 bool SheetKeep(const Sheet& sheet, Account* account, Character* character);  // true: something has changed
 void SheetWriteItem(const ItemPtr& item, std::vector<u8>* bytes);            // appends it as it is kept

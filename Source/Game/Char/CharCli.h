@@ -41,6 +41,7 @@ struct CharPlayerData {
     u32 primary;  // professions, 0 none
     u32 secondary;
     u32 isPvp;
+    u32 level = 0;  // 0 unknown
 };
 struct CharPlayerGroup {
     u32 word;

@@ -309,7 +309,7 @@ static void OnPlayer(const CharMsgPlayer& msg) {
     player.guild = msg.guild;
     player.titleTier = msg.titleTier;
     player.group.count = msg.groupCount;
-    player.data = {msg.primary, msg.secondary, msg.isPvp};
+    player.data = {msg.primary, msg.secondary, msg.isPvp, msg.level};
     StrCopy(player.name, msg.name, arrsize(player.name));
     player.codedName = TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, player.name}});
     player.classData.appearance = msg.appearance;

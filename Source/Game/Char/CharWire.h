@@ -24,6 +24,7 @@ struct CharMsgPlayer {
                                           MSG_U32,
                                           MSG_PROFESSION,
                                           MSG_PROFESSION,
+                                          MSG_U8,
                                           MSG_U32,
                                           MSG_U32,
                                           MSG_U32,
@@ -35,6 +36,7 @@ struct CharMsgPlayer {
     u32 appearance = 0;
     u32 primary = 0;
     u32 secondary = 0;
+    u32 level = 0;
     u32 isPvp = 0;
     u32 guild = 0;
     u32 groupCount = 0;

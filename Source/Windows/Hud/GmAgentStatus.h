@@ -63,6 +63,7 @@ enum EGmPartyEntryMsg : u32 {
 
 const char16_t* GmProfessionLevelText(const GmProfessionLevel& character);  // coded, temporary
 const char16_t* GmAgentProfessionLevelText(u32 agentId, bool withLevel);
+const char16_t* GmPlayerProfessionLevelText(u32 player, bool withLevel);  // also while he has no agent
 
 // ---- The player's target; hidden while he has none ----
 u32 GmAgentSelectionProc(const FrameHdr* hdr, const void* msg, void* out);

@@ -73,8 +73,9 @@ class CGmPartyEntry : public CUiCtl {
         if (m_isSuspended) return;
         SetLine(CHILD_NAME, GetName());
         const bool withLevel = !FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_NO_LEVEL);
-        SetLine(CHILD_PROFESSIONS, m_agentId && IsNamedCharacter() ? GmAgentProfessionLevelText(m_agentId, withLevel)
-                                                                   : TextEncodeId(TEXT_EMPTY));
+        SetLine(CHILD_PROFESSIONS, m_player                          ? GmPlayerProfessionLevelText(m_player, withLevel)
+                                   : m_agentId && IsNamedCharacter() ? GmAgentProfessionLevelText(m_agentId, withLevel)
+                                                                     : TextEncodeId(TEXT_EMPTY));
     }
     bool IsNamedCharacter() const {
         return m_player || FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_CHARACTER) ||
@@ -136,4 +137,12 @@ const char16_t* GmAgentProfessionLevelText(u32 agentId, bool withLevel) {
     AvGetProfessions(agentId, &character.primary, &character.secondary);
     if (withLevel && AvGetLevel(agentId) != AV_LEVEL_UNKNOWN) character.level = AvGetLevel(agentId);
     return GmProfessionLevelText(character);
+}
+
+const char16_t* GmPlayerProfessionLevelText(u32 player, bool withLevel) {
+    const u32 agentId = CharCliPlayerGetAgent(player);
+    const CharPlayerData* const data = CharCliPlayerGetData(player);
+    if (!data || AvGetLevel(agentId) != AV_LEVEL_UNKNOWN) return GmAgentProfessionLevelText(agentId, withLevel);
+    return GmProfessionLevelText(
+        {data->primary, data->secondary, withLevel && data->level ? data->level : GmProfessionLevel::NO_LEVEL});
 }

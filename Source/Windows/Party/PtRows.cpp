@@ -119,20 +119,21 @@ public:
     const char16_t* GetText() override {
         constexpr u32 TEXT_HERO_OF_PLAYER = 50540;
         const char16_t* text = nullptr;
-        const auto add = [&](u32 textId, u32 agentId, const char16_t* name) {
+        const auto add = [&](u32 textId, const char16_t* professions, const char16_t* name) {
             text = text ? TextConcatId(text, TEXT_LINE_BREAK) : TextEncodeId(TEXT_EMPTY);
-            text = TextConcatIdArgs(text, textId,
-                                    {{TEXT_CODED1, GmAgentProfessionLevelText(agentId, true)}, {TEXT_CODED2, name}});
+            text = TextConcatIdArgs(text, textId, {{TEXT_CODED1, professions}, {TEXT_CODED2, name}});
+        };
+        const auto addAgent = [&](u32 textId, u32 agentId) {
+            add(textId, GmAgentProfessionLevelText(agentId, true), PtGetAgentName(agentId));
         };
         for (u32 i = 0; const PartyPlayer* const player = PartyCliGetPlayer(m_party, i); ++i) {
             const u32 playerId = player->playerNumber;
-            add(PT_TEXT_MEMBER, CharCliPlayerGetAgent(playerId), PtGetPlayerName(playerId));
+            add(PT_TEXT_MEMBER, GmPlayerProfessionLevelText(playerId, true), PtGetPlayerName(playerId));
             for (u32 k = 0; const PartyHero* const hero = PartyCliGetHero(m_party, k); ++k)
-                if (hero->ownerNumber == playerId)
-                    add(TEXT_HERO_OF_PLAYER, hero->agentId, PtGetAgentName(hero->agentId));
+                if (hero->ownerNumber == playerId) addAgent(TEXT_HERO_OF_PLAYER, hero->agentId);
         }
         for (u32 i = 0; const PartyHenchman* const henchman = PartyCliGetHenchman(m_party, i); ++i)
-            add(PT_TEXT_MEMBER, henchman->agentId, PtGetAgentName(henchman->agentId));
+            addAgent(PT_TEXT_MEMBER, henchman->agentId);
         return text ? text : TextEncodeId(TEXT_EMPTY);
     }
     bool OnMessage(u32 msgId, FrameParam msg) override {
