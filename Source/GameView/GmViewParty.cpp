@@ -294,12 +294,16 @@ void GmViewSelectPartySlot(u32 slot) {
 void GmViewCyclePartyTarget(bool next) {
     const bool isDead = AvGetCharFlags(CharCliAgentGetControlled()) & CHAR_STATUS_DEAD;
     const u32 current = isDead ? AvGetViewAgent() : AvGetTarget();
-    u32 count = 0;
-    std::optional<u32> from;
-    for (u32 state, id; PartyCliGetSlot(count, &state, &id); ++count)
-        if (state == PARTY_SLOT_AGENT && id == current) from = count;
-    if (count)
-        GmViewSelectPartySlot(next ? (from.value_or(count - 1) + 1) % count : (from.value_or(0) + count - 1) % count);
+    std::vector<u32> slots;  // whoever isn't there can't be a target
+    std::optional<std::size_t> from;
+    for (u32 slot = 0, state, id; PartyCliGetSlot(slot, &state, &id); ++slot) {
+        if (state != PARTY_SLOT_AGENT) continue;
+        if (id == current) from = slots.size();
+        slots.push_back(slot);
+    }
+    if (const std::size_t count = slots.size())
+        GmViewSelectPartySlot(
+            slots[next ? (from.value_or(count - 1) + 1) % count : (from.value_or(0) + count - 1) % count]);
 }
 
 // ---- Heroes and pets ----

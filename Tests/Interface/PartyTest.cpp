@@ -269,7 +269,15 @@ TEST_F(PartyDeathTest, WhoeverLeadsNextIsNotLeftWaiting) {
               EXPECT_TRUE(FrameIsShown(Formation({ENTER})) && FrameIsShown(Formation({LEAVE})));
               EXPECT_TRUE(Roster({PLAYERS, s_number})) << "he still belongs to it";
           }),
-          Shot("PartyAbsent", CONTROL_PARTY_MAIN)},
+          Shot("PartyAbsent", CONTROL_PARTY_MAIN),
+          Do([] { CompanionHire(GetRealmPlayer(), *GetRealm().world.FindPerson(10)); }), UntilSize(3), Do([] {
+              const u32 own = CharCliAgentGetControlled();
+              AvSetManualTarget(own);
+              GmViewCyclePartyTarget(true);
+              EXPECT_EQ(AvGetTarget(), GetRealmPlayer().companions[0].agentId) << "nobody can be targeted who is away";
+              GmViewCyclePartyTarget(true);
+              EXPECT_EQ(AvGetTarget(), own);
+          })},
          {.mapId = RING_FIELD, .dims = {1024, 768}});
 }
 
