@@ -17,12 +17,13 @@ static AuthFriend Describe(CRealm& realm, const Friend& entry, u32 transaction) 
     StrCopy(message.friendName, entry.friendName.c_str(), AUTH_NAME);
     StrCopy(message.characterName, entry.characterName.c_str(), AUTH_NAME);
     const Account* const other = realm.accounts.Find(entry.user);
-    if (entry.category != CATEGORY_FRIEND || !other || !other->session || !other->onlineStatus) return message;
+    if (entry.category != CATEGORY_FRIEND || !other || !other->onlineStatus) return message;
+    const Player* const player = realm.players.Find(*other);
+    // Also of whoever has just lost his connection, so that it is the same who comes and goes.
+    if (player && !player->character.empty()) StrCopy(message.characterName, player->character.c_str(), AUTH_NAME);
+    if (!other->session) return message;
     message.onlineStatus = other->onlineStatus;
-    if (const Player* const player = realm.players.Find(*other)) {
-        StrCopy(message.characterName, player->character.c_str(), AUTH_NAME);
-        message.mapId = player->mapId;
-    }
+    if (player) message.mapId = player->mapId;
     return message;
 }
 

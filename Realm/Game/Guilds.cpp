@@ -53,13 +53,14 @@ void ListMember(CFacts& facts, const Membership& member) {
     const auto place = std::ranges::find(accounts, member.account, &std::unique_ptr<Account>::get);
     const Player* const player = facts.zone.realm.players.Find(*member.account);
     // Who is only invited doesn't show the guild when he plays.
-    const bool isThere = player && (player->session || member.account->session) && !player->character.empty() &&
-                         member.rank != GUILD_RANK_INVITED;
+    const bool isShown =
+        player && !player->character.empty() && member.rank != GUILD_RANK_INVITED && member.account->onlineStatus;
+    const bool isThere = isShown && (player->session || member.account->session);
     GuildMsgMember record{};
     record.memberId = 1 + static_cast<u32>(place - accounts.begin());
     record.onlineStatus = isThere ? member.account->onlineStatus : 0;
     Copy(record.name, member.name);
-    Copy(record.characterName, record.onlineStatus || player == &facts.player ? player->character : member.name);
+    Copy(record.characterName, isShown || player == &facts.player ? player->character : member.name);
     Copy(record.thirdName, member.inviter);
     if (!record.onlineStatus && member.lastSeen)
         record.offlineMinutes = std::max(TimeGetMinutes(), member.lastSeen) - member.lastSeen;

@@ -219,6 +219,9 @@ TEST_F(SocialDeathTest, HelpListsWhatWasMetAndNewsOfOnePersonMerge) {
               EXPECT_EQ(s_lines, 1u);
               PersonUpdate(2);
               EXPECT_EQ(s_lines, 2u);
+              PersonNotifyFriendOffline(u"Anna", u"Anna Of The Tarn");
+              PersonUpdate(2);
+              EXPECT_EQ(s_lines, 2u) << "a party says itself who of it is gone";
           })},
          LARGE);
 }

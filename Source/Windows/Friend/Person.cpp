@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "Base/Str.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/Party/PartyCli.h"
 #include "Text/TextApi.h"
 
 namespace {
@@ -22,6 +24,10 @@ Notification& PersonFindOrAdd(bool isOnline, const char16_t* characterName) {
     for (Notification& pending : s_pending)
         if (pending.isOnline == isOnline && !StrCmpI(pending.characterName.c_str(), characterName)) return pending;
     return s_pending.emplace_back(Notification{isOnline, characterName});
+}
+
+bool IsInOwnParty(const Notification& news) {  // which says itself who is gone and who is back
+    return PartyCliFindPlayer(0, CharCliPlayerFindByName(news.characterName.c_str()));
 }
 
 // The character, and behind it those of its other names that tell something new.
@@ -57,7 +63,7 @@ void PersonUpdate(f32 elapsedSeconds) {
     constexpr u32 TEXT_ONLINE = 70171, TEXT_OFFLINE = 70172;
     for (Notification& news : s_pending) {
         news.secondsUntilDispatch -= elapsedSeconds;
-        if (news.secondsUntilDispatch > 0 || news.characterName.empty()) continue;
+        if (news.secondsUntilDispatch > 0 || news.characterName.empty() || IsInOwnParty(news)) continue;
         CommCliPostCodedText(
             COMM_SYSTEM, TextEncodeIdArgs(news.isOnline ? TEXT_ONLINE : TEXT_OFFLINE, {{TEXT_CODED1, GetNames(news)}}));
     }
