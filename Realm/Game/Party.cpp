@@ -57,6 +57,10 @@ void TellOthers(const Player& player, u32 text) {
     for (const Player* const member : player.party->players)
         if (member != &player) TellAbout(*member, player, text);
 }
+void TellOpponents(const Player& player, u32 text) {
+    for (const Player* const other : player.zone->GetPlayers())
+        if (player.party->match && other->party != player.party) TellAbout(*other, player, text);
+}
 
 // Who belongs to it, and is still on his way or has lost his connection.
 std::vector<Player*> GetAbsent(const Party& party) {
@@ -159,10 +163,10 @@ void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     if (!EndInvitation(other.get(), own.get())) return Refuse(player, TEXT_NOT_INVITED);
     if (!FitTogether(*other, *own)) return Refuse(player, TEXT_TOO_MANY);
     const std::shared_ptr<Party>&guests = isRequest ? other : own, &host = isRequest ? own : other;
-    for (const Player* const guest : guests->players) {
-        TellAbout(*guest, *host->players.front(), TEXT_YOU_JOINED);
-        for (const Player* const member : host->players)
-            TellAbout(*member, *guest, TEXT_JOINED_YOU);
+    CRealm& realm = player.zone->realm;
+    for (const Player* const guest : PartyGetMembers(*guests)) {
+        MemberTellSurely(realm, *guest->account, MakeNews(*host->players.front(), TEXT_YOU_JOINED));
+        MembersTellSurely(realm, *host, MakeNews(*guest, TEXT_JOINED_YOU));
     }
     Merge(*guests, host);
 }
@@ -232,6 +236,7 @@ void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
     if (Player* const absent = FindPlayer(GetAbsent(party), wish.playerNumber, &Player::number)) {
         std::erase(party.members, absent->account);
         absent->party = std::make_shared<Party>(Party{.members = {absent->account}});
+        MembersTellSurely(player.zone->realm, party, MakeNews(*absent, TEXT_LEFT_YOU));
         return MemberTellSurely(player.zone->realm, *absent->account, MakeNews(player, TEXT_REMOVED_YOU));
     }
     Player* const member = FindPlayer(party.players, wish.playerNumber, &Player::number);
@@ -366,7 +371,7 @@ void ListInvitations(CFacts& facts, const Party& own) {
 }
 
 void Part(Player& player) {
-    if (player.farewell == TEXT_IS_GONE) TellOthers(player, TEXT_LEFT_YOU);
+    if (player.isMissed) TellOthers(player, TEXT_LEFT_YOU);
 }
 
 void Hold(CFacts& facts) {
@@ -398,17 +403,21 @@ void PartyEnter(Player& player) {
         player.party = std::make_shared<Party>(Party{.members = {player.account}});
     }
     Appear(player);
-    if (std::exchange(player.farewell, 0)) TellOthers(player, TEXT_JOINED_YOU);
+    if (std::exchange(player.isMissed, false)) {
+        TellOthers(player, TEXT_IS_BACK);
+        TellOpponents(player, TEXT_IS_BACK);
+    }
     CompanionsArrive(player);
 }
 
 void PartyExit(Player& player) {
-    const bool isMissed = !std::ranges::all_of(player.party->players, &Player::isLeaving);
-    player.farewell = !isMissed ? 0 : player.isLeaving ? u32{TEXT_LEFT_YOU} : TEXT_IS_GONE;
-    if (isMissed) TellOthers(player, player.farewell);
-    for (const Player* const other : player.zone->GetPlayers())  // the opponents in a battle
-        if (!player.isLeaving && player.party->match && other->party != player.party)
-            TellAbout(*other, player, TEXT_IS_GONE);
+    player.isMissed = !player.isLeaving;
+    if (player.isMissed) {
+        TellOthers(player, TEXT_IS_GONE);
+        TellOpponents(player, TEXT_IS_GONE);
+    } else if (!std::ranges::all_of(player.party->players, &Player::isLeaving)) {
+        TellOthers(player, TEXT_LEFT_YOU);
+    }
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);

@@ -57,7 +57,7 @@ Player& CPlayers::Redirect(Player& absent, u32 mapId) {
                            .number = absent.number,
                            .key = absent.key,
                            .goneSince = absent.goneSince,
-                           .farewell = absent.farewell,
+                           .isMissed = absent.isMissed,
                            .party = std::make_shared<Party>(Party{.members = {absent.account}})};
 }
 

@@ -92,7 +92,7 @@ struct Player {
     GameKey key;                      // opens the next connection, once
     CGameSession* session = nullptr;  // null: not here
     u32 goneSince = 0;                // then
-    u32 farewell = 0;                 // the text by which his party was told that he is gone; 0: it wasn't
+    bool isMissed = false;            // his party was told that he is gone for now
     Creation creation = {};
 
     std::shared_ptr<Party> party;  // never null

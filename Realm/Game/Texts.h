@@ -92,6 +92,7 @@ enum ERealmText : u32 {
     TEXT_YOU_JOINED = 60362,
     TEXT_LEFT_YOU = 60363,
     TEXT_IS_GONE = 62343,  // and may come back
+    TEXT_IS_BACK = 62364,
     TEXT_REMOVED_YOU = 60364,
     TEXT_DECLINES = 60365,
     TEXT_NOBODY_HERE = 60366,

@@ -36,6 +36,13 @@ CharAskChoice Answer(u32 label) {
     return {.choice = 32 << 24 | label};
 }
 
+// Whether his chat has said this about somebody.
+bool Reads(CTestPlayer& player, u32 text, const char16_t* name) {
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(text, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, name}}).Get()}}).CopyTo(line.codedText);
+    return player.HasHeard(line);
+}
+
 TEST_F(RealmCompany, NobodyStaysWhereAnotherStands) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     for (const u32 hero : {1, 2})
@@ -300,6 +307,39 @@ TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     EXPECT_EQ(cleo->party->members.size(), 1u);
 }
 
+TEST_F(RealmCompany, WhoeverComesBackHasNotJoinedIt) {
+    constexpr char16_t CLEO[] = u"Cleo Reed", DORA[] = u"Dora Reed", TORMOD[] = u"Tormod Longoar";
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, CLEO, QUAY), dora(m_realm, DORA, QUAY),
+        tormod(m_realm, TORMOD, QUAY);
+    const auto join = [&](CTestPlayer& guest) {
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
+        guest.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    };
+    join(cleo);
+    join(dora);
+    const PartyMsgPlayerGone doraGone{.party = anna->party->number, .playerNumber = dora->number};
+    CharMsgPlayer looks = LooksOfPlayer(*cleo);
+    ASSERT_TRUE(looks.primary && looks.level);
+    looks.agentId = looks.guild = looks.groupCount = looks.titleTier = 0;
+    for (CTestPlayer* const player : {&anna, &cleo})
+        player->Forget();
+    cleo.CutOff();
+    EXPECT_TRUE(Reads(anna, TEXT_IS_GONE, CLEO));
+    EXPECT_TRUE(anna.HasHeard(looks)) << "her row in the party's window still says who she is";
+    dora.CutOff();  // at the same time
+    dora.ComeBack();
+    EXPECT_TRUE(Reads(anna, TEXT_IS_BACK, DORA));
+    join(tormod);
+    cleo.ComeBack();
+    EXPECT_TRUE(Reads(anna, TEXT_IS_BACK, CLEO));
+    EXPECT_TRUE(Reads(tormod, TEXT_IS_BACK, CLEO));
+    EXPECT_FALSE(anna.HasHeard(doraGone)) << "nobody's row moves";
+    EXPECT_TRUE(Reads(cleo, TEXT_JOINED_YOU, TORMOD)) << "while she was away";
+    for (CTestPlayer* const reader : {&anna, &cleo, &dora, &tormod})
+        for (const char16_t* const name : {ANNA, CLEO, DORA})
+            EXPECT_FALSE(Reads(*reader, TEXT_JOINED_YOU, name));
+}
+
 TEST_F(RealmCompany, WhoeverHasLostHisConnectionGoesOnWithIt) {
     constexpr u32 HOLLOW = 1;
     constexpr MissionCmdTravelReturn BACK{.fromGame = 1};
@@ -314,12 +354,7 @@ TEST_F(RealmCompany, WhoeverHasLostHisConnectionGoesOnWithIt) {
             return gone->party == guide->party && dora->party == guide->party && gone->zone == guide->zone &&
                    PartyIsLeader(*players[0]) && guide->party->members.size() == 3;
         };
-        const auto hears = [&](u32 text) {
-            ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
-            const CText name(TEXT_LITERAL, {{TEXT_STR1, lost ? u"Cleo Reed" : ANNA}});
-            CText(text, {{TEXT_CODED1, name.Get()}}).CopyTo(line.codedText);
-            return guide.HasHeard(line);
-        };
+        const auto hears = [&](u32 text) { return Reads(guide, text, lost ? u"Cleo Reed" : ANNA); };
         gone.CutOff();
         guide.Ask(TO_THE_HOLLOW);
         gone.ComeBack();  // before the others
@@ -338,7 +373,7 @@ TEST_F(RealmCompany, WhoeverHasLostHisConnectionGoesOnWithIt) {
         }
         gone.ComeBack();
         EXPECT_TRUE(isTogether());
-        EXPECT_TRUE(hears(TEXT_JOINED_YOU));
+        EXPECT_TRUE(hears(TEXT_IS_BACK));
 
         gone.CutOff();
         guide.Ask(TO_THE_HOLLOW);
@@ -373,33 +408,29 @@ TEST_F(RealmCompany, WhoeverHasLostHisConnectionJoinsOthersWithIt) {
     join(cleo, anna);
     cleo.CutOff();
     join(anna, dora);
+    EXPECT_TRUE(Reads(dora, TEXT_JOINED_YOU, u"Cleo Reed"));
     cleo.ComeBack();
     EXPECT_EQ(cleo->party, dora->party);
+    EXPECT_TRUE(Reads(cleo, TEXT_YOU_JOINED, u"Dora Reed"));
+    EXPECT_TRUE(Reads(dora, TEXT_IS_BACK, u"Cleo Reed"));
 
     cleo.CutOff();
     anna.Ask(MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
     dora.Ask(PartyCmdKickPlayer{.playerNumber = m_realm.players.Find(*cleo.GetAccount())->number});
     cleo.ComeBack();
     cleo.Pass(0.1f);
-    const auto hears = [&](u32 text, CTestPlayer& who) {
-        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
-        CText(text, {{TEXT_CODED1, LooksGetName(*who->agent).Get()}}).CopyTo(line.codedText);
-        return cleo.HasHeard(line);
-    };
-    EXPECT_TRUE(hears(TEXT_LEFT_YOU, anna));
-    EXPECT_TRUE(hears(TEXT_REMOVED_YOU, dora));
+    EXPECT_TRUE(Reads(cleo, TEXT_LEFT_YOU, ANNA));
+    EXPECT_TRUE(Reads(cleo, TEXT_REMOVED_YOU, u"Dora Reed"));
 }
 
 TEST_F(RealmCompany, ItHearsThatSomebodyWontComeBack) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
     cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
-    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
-    CText(TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(line.codedText);
     cleo.CutOff();
-    EXPECT_FALSE(anna.HasHeard(line));
+    EXPECT_FALSE(Reads(anna, TEXT_LEFT_YOU, u"Cleo Reed"));
     m_realm.players.Admit(*cleo.GetAccount(), u"Cleo Reed", QUAY);  // another game
-    EXPECT_TRUE(anna.HasHeard(line));
+    EXPECT_TRUE(Reads(anna, TEXT_LEFT_YOU, u"Cleo Reed"));
 }
 
 TEST_F(RealmCompany, ACallAndAnOrderEndWithTheFoe) {

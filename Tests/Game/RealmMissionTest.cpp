@@ -81,7 +81,7 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     EXPECT_LT(cleo->agent->vitals[VITAL_HEALTH].value, 0.3f * cleo->agent->vitals[VITAL_HEALTH].most);
     EXPECT_EQ(anna->party, cleo->party);
     ChatMsgText greeting{.commType = COMM_SYSTEM, .codedText = {}};
-    CText(TEXT_JOINED_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
+    CText(TEXT_IS_BACK, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
     EXPECT_TRUE(anna.HasHeard(greeting));
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
 }
