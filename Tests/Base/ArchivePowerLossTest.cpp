@@ -35,11 +35,6 @@ struct Step {
     std::shared_ptr<const Files> files;  // for a header: what it leads to
 };
 
-struct Table {
-    u32 generation;
-    std::shared_ptr<const Files> files;
-};
-
 class CDisk : public IArchiveIo {
 public:
     Bytes m_content;             // as programs see it
@@ -48,7 +43,7 @@ public:
     std::deque<Step> m_queue;    // issued, but not begun
     std::shared_ptr<const Files> m_safeFiles = std::make_shared<Files>();
     std::shared_ptr<const Files> m_files = m_safeFiles;    // as the program sees them now
-    std::vector<Table> m_written;                          // none is older than the safe one
+    std::vector<std::shared_ptr<const Files>> m_written;   // what tables held, from the last one that was reported safe
     std::map<u64, std::shared_ptr<const Files>> m_tables;  // by the place of the table
     u32 m_copies = 0;
     u32 m_error = 0;  // of every flush
@@ -68,9 +63,7 @@ public:
             if (!step.files) step.files = std::make_shared<Files>();
         } else if (bytes >= 4 && !std::memcmp(begin, &ARCHIVE_SIGNATURE, 4)) {
             m_tables[offset] = m_files;
-            ArchiveDescriptor descriptor;
-            std::memcpy(&descriptor, begin, sizeof descriptor);
-            m_written.push_back({descriptor.generation, m_files});
+            m_written.push_back(m_files);
         }
         Apply(&m_content, step, ~u64{0});
         m_queue.push_back(std::move(step));
@@ -102,12 +95,10 @@ public:
                 Apply(&m_safe, write, ~u64{0});
                 if (write.files) m_safeFiles = write.files;
             }
-            const auto safe = std::ranges::find(m_written, m_safeFiles, &Table::files);
-            if (safe != m_written.end())
-                std::erase_if(m_written, [oldest = safe->generation](const Table& t) { return t.generation < oldest; });
             m_unsafe.clear();
             if (step.kind == Step::FLUSH_NOTIFY) ArchiveNotify(archive, NOTIFY_FILE_FLUSH, m_error);
         }
+        if (m_queue.empty()) m_written.erase(m_written.begin(), std::ranges::find(m_written, m_safeFiles));
     }
     // The program is killed: what it had issued but not begun never happens.
     void Kill() {
@@ -130,6 +121,7 @@ public:
     explicit CPowerLoss(u32 seed) : m_random(seed) { Open({}); }
     ~CPowerLoss() { ArchiveDestroy(m_archive); }
     void Run(u32 changes);
+    void RunAmongDeaths(u32 saves);
     u32 m_cuts = 0;
 
 private:
@@ -138,7 +130,7 @@ private:
     void Reopen();
     void Change();
     void Write(Files files);
-    void LoseEachSubset();
+    void Save();
     void Lose(u32 how);
     void Expect(CDisk& disk, CExeArchive* archive, const std::vector<const Files*>& allowed, const char* when);
 
@@ -252,11 +244,9 @@ void CPowerLoss::Lose(u32 how) {
         if (write.files && sectors & 1) expected = write.files;
     }
     if (how == 4) {
-        // Any later table will do that is whole by chance. Two programs may even have left tables of one generation,
-        // if both died before theirs counted.
-        allowed.push_back(m_disk->m_safeFiles.get());
-        for (const Table& table : m_disk->m_written)
-            allowed.push_back(table.files.get());
+        // Any later table will do that is whole by chance, also of a program that died before its table counted.
+        for (const auto& files : m_disk->m_written)
+            allowed.push_back(files.get());
         for (u32 i = 0; i < SECTOR; ++i)
             after.m_content[i] = static_cast<u8>(m_random());
     } else {
@@ -273,6 +263,15 @@ void CPowerLoss::Lose(u32 how) {
     if (archive) ArchiveDestroy(archive);
 }
 
+// What it has changed has to be safe, whatever was under way.
+void CPowerLoss::Save() {
+    Write(*m_disk->m_files);
+    ArchiveSave(m_archive);
+    while (!m_disk->m_queue.empty())
+        m_disk->Run(m_archive);
+    EXPECT_EQ(*m_disk->m_safeFiles, *m_disk->m_files);
+}
+
 void CPowerLoss::Run(u32 changes) {
     while (!m_disk->m_queue.empty())
         m_disk->Run(m_archive);  // the first table
@@ -284,13 +283,7 @@ void CPowerLoss::Run(u32 changes) {
                 Lose(how);
         }
         const u32 event = Below(40);
-        if (event == 2) {  // what it has changed has to be safe, whatever was under way
-            Write(*m_disk->m_files);
-            ArchiveSave(m_archive);
-            while (!m_disk->m_queue.empty())
-                m_disk->Run(m_archive);
-            EXPECT_EQ(*m_disk->m_safeFiles, *m_disk->m_files);
-        }
+        if (event == 2) Save();
         if (event > 1) continue;
         if (event == 1) {  // closed, and cut at its end
             ArchiveSetAutoWrite(m_archive, true);
@@ -303,6 +296,24 @@ void CPowerLoss::Run(u32 changes) {
         }
         Reopen();
         Expect(*m_disk, m_archive, {m_disk->m_files.get()}, event ? "after closing" : "after the program's death");
+    }
+}
+
+// Before each save some programs die in a row, each with a whole table that nothing leads to.
+void CPowerLoss::RunAmongDeaths(u32 saves) {
+    for (Save(); saves && !testing::Test::HasFailure(); --saves) {
+        for (u32 deaths = Below(5); deaths; --deaths) {
+            Write(*m_disk->m_files);
+            for (bool isTableSafe = false; !isTableSafe; Lose(4)) {
+                isTableSafe = m_disk->m_queue.front().kind == Step::FLUSH_NOTIFY;
+                m_disk->Run(m_archive);
+            }
+            ArchiveDestroy(m_archive);
+            m_disk->Kill();
+            Reopen();
+        }
+        Save();
+        Lose(4);
     }
 }
 
@@ -321,6 +332,11 @@ TEST(Archive, SurvivesPowerLossAtEveryWrite) {
         if (PlatTimeMs() - start >= 1000 * static_cast<u32>(seconds ? std::atoi(seconds) : 1)) break;
     }
     EXPECT_GT(cuts, 1000u);
+}
+
+TEST(Archive, FindsTheLastSaveAmongTheTablesOfDeadPrograms) {
+    for (u32 seed = 1; seed <= 50 && !HasFailure(); ++seed)
+        CPowerLoss(seed).RunAmongDeaths(20);
 }
 
 TEST(Archive, KeepsTheLastSafeTableWhenTheDiskFails) {

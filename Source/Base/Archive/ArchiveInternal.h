@@ -17,7 +17,7 @@ struct CExeArchive {
     IArchiveIo* m_io;
     ArchiveHeader m_header{};
     bool m_isHeaderDamaged = false;  // on disk: the next write replaces it as a whole
-    bool m_isUnchanged = true;       // since it was opened
+    bool m_isTableFound = true;      // not written by this program
     u32 m_newestGeneration = 0;      // of the tables that were found or written
 
     TArray<ArchiveMftEntry> m_entryArray;

@@ -172,7 +172,7 @@ bool CArchiveOpener::LoadDirectory() {
 // Looks at every block for tables that are whole. The newest may have been written just before the power
 // went, its files not yet: an older one with nothing missing is then the state that was safe.
 bool CArchiveOpener::FindMft() {
-    constexpr std::size_t MAX_TABLES = 3;
+    constexpr std::size_t MAX_TABLES = 8;  // programs that died in a row have each left one
     struct Table {
         u64 offset;
         u32 bytes;
@@ -269,7 +269,7 @@ void MakeNewArchive(CExeArchive& archive) {
     archive.SetAllocation(INDEX_HEADER, sizeof archive.m_header, 0, 0);
     ASSERT(!archive.m_entryArray[INDEX_HEADER].offset);
     archive.m_io->Write(0, &archive.m_header, sizeof archive.m_header);
-    archive.m_isUnchanged = false;
+    archive.m_isTableFound = false;
     archive.m_newestGeneration = 0;
     archive.m_dirty = true;
     archive.WriteMft();

@@ -1,4 +1,7 @@
 #include "Base/Archive/ArchiveInternal.h"
+
+#include <utility>
+
 #include "Base/Crc.h"
 #include "Base/IoFile.h"
 #include "Base/Log.h"
@@ -60,14 +63,9 @@ void CExeArchive::DeleteFile(u32 firstMftIndex) {
 void CExeArchive::BeginChange() {
     if (m_dirty) return;
     m_dirty = true;
-    if (m_isUnchanged) {
-        // The last program may have died, and the power may fail later on. The table that was read might then
-        // not be on disk yet, while the one before it still counts there: its data mustn't be overwritten. And
-        // a next table might have been written, though nothing leads to it: its generation is left out.
-        m_io->Flush(false);
-        ++m_newestGeneration;
-        m_isUnchanged = false;
-    }
+    // The last program may have died, and the power may fail later on. The table that was read might then not be on
+    // disk yet, while the one before it still counts there: its data mustn't be overwritten.
+    if (m_isTableFound) m_io->Flush(false);
     if (m_writeState != STATE_READY) return;  // the write under way is followed by another
     ASSERT(!(m_header.flags & HEADER_FLAG_MODIFICATION_IN_PROGRESS));
     m_header.flags |= HEADER_FLAG_MODIFICATION_IN_PROGRESS;
@@ -88,7 +86,9 @@ void CExeArchive::WriteMft() {
     ASSERT(m_dirty);
     ASSERT(m_writeState == STATE_READY);
     ASSERT(m_header.flags & HEADER_FLAG_MODIFICATION_IN_PROGRESS);
-    m_dirty = m_isSaveDue = false;
+    // Programs that died may have left a next table that nothing leads to. The first one written here is of the same
+    // generation, so that another has to follow before it is certainly the newest.
+    m_dirty = m_isSaveDue = std::exchange(m_isTableFound, false);
     m_space.BeginWrite();
 
     const std::span<const ArchiveDirEntry> slots = m_dir.Slots();
