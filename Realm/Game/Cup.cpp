@@ -27,9 +27,10 @@ struct Run : Cup {
     std::vector<const Account*> leaders;  // of its parties; null: a team of the realm
     // Of this round, by the first party of each. They are gone before somebody waits for one, and when all have left.
     std::map<u32, std::weak_ptr<Match>> matches;
-    std::vector<const Account*> untold;  // who have lost without being there, and read so as soon as they are back
-    std::vector<const Account*> unpaid;  // who have won the last one, and get their prize then
-    u32 nowMs = 0, nextMs = 0;           // of the realm's clock
+    std::vector<const Account*> untold;   // who have lost without being there, and read so as soon as they are back
+    std::vector<const Account*> winners;  // of the final; empty: nobody has fought in it
+    std::vector<const Account*> unpaid;   // of this cup and earlier ones, who get their prize then
+    u32 nowMs = 0, nextMs = 0;            // of the realm's clock
     bool hasOpened = false;
 };
 const TState<Run> s_runs;  // of realms
@@ -119,6 +120,7 @@ void Open(CRealm& realm, const Tournament& plan) {
     run.tournament = plan;
     run.tournament.parties.clear();
     run.leaders.clear();
+    run.winners.clear();
     run.untold.clear();
     run.round = 0;
     const u32 fights = plan.rounds * plan.minutes * MINUTE;
@@ -176,10 +178,11 @@ void PayWinners(CRealm& realm) {
 void Congratulate(CRealm& realm, const Account& winner, const std::u16string& name) {
     Run& run = s_runs[realm];
     const Player* const leader = realm.players.Find(winner);
-    run.unpaid = leader ? leader->party->members : std::vector{&winner};
+    if (run.winners.empty()) run.winners = leader ? leader->party->members : std::vector{&winner};
+    run.unpaid.insert(run.unpaid.end(), run.winners.begin(), run.winners.end());
     const CText news(TEXT_CUP_GOES_TO, {{TEXT_CODED1, CText(run.tournament.texts).Get()}, {TEXT_STR2, name.c_str()}});
     for (const auto& player : realm.players.GetAll())
-        if (player->agent && WaitsForBattles(*player) && !std::ranges::count(run.unpaid, player->account))
+        if (player->agent && WaitsForBattles(*player) && !std::ranges::count(run.winners, player->account))
             TellPlayer(*player, news);
     PayWinners(realm);
 }
@@ -388,8 +391,11 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
             SetPeriod(realm, run.period, run.period == CUP_LAST_ROUND ? LAST_BREATH : BREATH);
         TellAll(realm);
     }
-    const bool isThrough = team->isStillIn;                       // one of them also after a draw
-    if (isThrough && run.round >= run.tournament.rounds) return;  // the cup is theirs, which is told when it is over
+    const bool isThrough = team->isStillIn;  // one of them also after a draw
+    if (isThrough && run.round >= run.tournament.rounds) {
+        run.winners = party.members;
+        return;  // the cup is theirs, which is told when it is over
+    }
     const CText news(isThrough ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
                      {{TEXT_CODED1, CText(run.tournament.texts).Get()},
                       {TEXT_NUM1, isThrough ? run.round + 1 : GetMinutesToNext(run)},

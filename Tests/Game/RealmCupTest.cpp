@@ -309,6 +309,51 @@ TEST_F(RealmCup, ATeamFightsOnWithoutItsLeader) {
     EXPECT_EQ(GetTeam(1).lost, 1u);
 }
 
+TEST_F(RealmCup, PaysThoseWhoHaveWonItAlsoWithoutTheirLeader) {
+    constexpr u32 TEXT_CUP_WON = 62280;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, anna);
+    Register({&anna});
+    for (const bool isFinal : {false, true}) {
+        Queue(anna, BATTLE_OF_CUP);
+        anna.Pass(WAIT + 1);
+        anna.FollowTravel();
+        cleo.FollowTravel();
+        if (isFinal) anna.Return(m_realm.players.Admit(*anna.GetAccount(), ANNA, RING_FIELD).key);
+        HoldFlag(cleo, 150);
+        if (!isFinal) anna.FollowTravel();
+        cleo.FollowTravel();
+        if (!isFinal) Wait(4 * MINUTE);
+    }
+    Wait(MINUTE);
+    ASSERT_EQ(GetCup().period, CUP_OVER);
+    EXPECT_EQ(GetTeam(0).status, 13u);
+    const CText won(TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2000}});
+    EXPECT_TRUE(HasRead(cleo, won));
+    EXPECT_TRUE(HasRead(anna, won));
+}
+
+TEST_F(RealmCup, AWinnerIsPaidAlsoWhenTheNextOneIsOver) {
+    constexpr u32 TEXT_CUP_WON = 62280;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    const CText won(TEXT_CUP_WON, {{TEXT_CODED1, GetName().Get()}, {TEXT_NUM1, 2000}});
+    for (CTestPlayer* const leader : {&anna, &tormod}) {
+        Register({leader});
+        for (const u32 round : {1, 2}) {
+            ASSERT_EQ(GetCup().round, round);
+            Queue(*leader, BATTLE_OF_CUP);
+            Win(*leader);
+            if (round == 2) leader->CutOff();
+            Wait(4 * MINUTE);
+        }
+        while (GetCup().period != CUP_REGISTRATION)
+            Wait(MINUTE);
+    }
+    anna.ComeBack();
+    Wait(50);
+    EXPECT_TRUE(HasRead(anna, won));
+}
+
 TEST(RealmCupTeams, ReadThatTheyAreOutWhenTheyHaveLeft) {
     for (const bool logsOut : {false, true}) {
         CupPlay play;
