@@ -46,8 +46,13 @@ static void RenameInSheets(const World& world, Account& account, const std::u16s
         if (character.sheet.empty()) continue;  // it has never played
         std::optional<Sheet> sheet = SheetLoad(world, account, character);
         if (!sheet) continue;  // what can't be read stays as it is
+        const auto rename = [&](const ItemPtr& item) {
+            if (item && item->owner == oldName) item->owner = name;
+        };
         for (const Place& place : sheet->inventory.GetPlaces())
-            if (const ItemPtr& item = sheet->inventory.At(place); item && item->owner == oldName) item->owner = name;
+            rename(sheet->inventory.At(place));
+        for (const auto& [hero, hands] : sheet->heroHands)
+            std::ranges::for_each(hands, rename);
         MercenariesRename(*sheet, oldName, name);
         SheetKeep(*sheet, &account, &character);
     }

@@ -119,6 +119,11 @@ TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
     GetWeapon(anna).owner = ANNA;
     Account& account = *anna->account;
     SheetKeep(anna->sheet, &account, account.Find(ANNA));
+    CTestPlayer bjarne(m_realm, u"Bjarne Stonehand", QUAY);  // whom she serves
+    ItemPtr lent = MakeItem({m_realm.world.FindItem(u"Axe"), 1}, 1);
+    lent->owner = ANNA;
+    bjarne->sheet.heroHands[HERO_MERCENARY][0] = std::move(lent);
+    SheetKeep(bjarne->sheet, &account, account.Find(u"Bjarne Stonehand"));
     account.holdings.features[FEATURE_RENAMES] = 1;
     AuthCharacterPaidRename request{};
     StrCopy(request.oldName, ANNA, AUTH_NAME);
@@ -128,6 +133,8 @@ TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
     ASSERT_TRUE(renamed);
     const Sheet sheet = SheetLoad(m_realm.world, account, *renamed).value();
     EXPECT_EQ(sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->owner, renamed->name);
+    Sheet other = SheetLoad(m_realm.world, account, *account.Find(u"Bjarne Stonehand")).value();
+    EXPECT_EQ(other.heroHands[HERO_MERCENARY][0]->owner, renamed->name);
 }
 
 TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
