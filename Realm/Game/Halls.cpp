@@ -71,15 +71,17 @@ void GuildFight(CRealm& realm, const Party& party, bool hasWon) {
     Guild* const guild = realm.accounts.guilds.Find(leader);
     if (!guild) return;
     guild->rating = hasWon ? guild->rating + GAIN : guild->rating - std::min(guild->rating, LOSS);
-    const auto tell = [&](const CText& news) { MembersTellSurely(realm, party, news); };
-    tell({TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
+    MembersTellSurely(realm, party, {TEXT_RATING, {{TEXT_STR1, guild->name.c_str()}, {TEXT_NUM1, guild->rating}}});
+    const auto tellGuild = [&](u32 text) {
+        for (const Account* const member : party.members)
+            if (realm.accounts.guilds.Find(*member) == guild) MemberTellSurely(realm, *member, text);
+    };
     if (hasWon && guild->status < GUILD_STATUS_TABARD) {
-        tell(TEXT_NO_CAPE);
+        tellGuild(TEXT_NO_CAPE);
     } else if (hasWon && guild->status < GUILD_STATUS_HALL) {
         guild->status = GUILD_STATUS_HALL;
         guild->Record(GUILD_EVENT_HALL, guild->Find(leader)->name);
-        for (const Account* const member : party.members)
-            if (realm.accounts.guilds.Find(*member) == guild) MemberTellSurely(realm, *member, TEXT_NEW_HALL);
+        tellGuild(TEXT_NEW_HALL);
     }
     realm.accounts.SetChanged();
     GuildsTellChanges(realm);

@@ -86,6 +86,23 @@ TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
     EXPECT_EQ(anna->zone->map.id, RING_FIELD) << "whence she came";
 }
 
+TEST_F(RealmBattle, OnlyAGuildHearsOfItsHall) {
+    constexpr u32 TEXT_NO_CAPE = 62252;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    m_realm.accounts.guilds.Find(*anna->account)->status = 0;
+    Join(cleo, anna);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    while (!anna->zone->isAtPeace)
+        HoldFlag(anna, 1);
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_NO_CAPE).CopyTo(line.codedText);
+    EXPECT_TRUE(anna.HasHeard(line));
+    EXPECT_FALSE(cleo.HasHeard(line));
+}
+
 TEST_F(RealmBattle, BothTeamsAreKnownWhenTheWindowsOpenUntilTheFightBegins) {  // which introduce them
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     Queue(anna);
