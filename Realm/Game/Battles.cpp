@@ -353,6 +353,12 @@ void BeginRound(CZone& zone, const CSection& rules) {
         FightCancel(agent);
         PlaceAtStart(agent);
     }
+    for (const auto& player : zone.realm.players.GetAll()) {
+        if (player->zone.get() != &zone || player->agent) continue;
+        player->spot = zone.GetStart(player->party->team);  // where he comes back to
+        player->health = 1;
+        player->diedAt = {};
+    }
     for (Flag& flag : battle.flags)
         flag.holder = SIDES;
     ++battle.scores.round;

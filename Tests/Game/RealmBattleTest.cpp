@@ -299,6 +299,21 @@ TEST_F(RealmBattle, AlsoThoseWhoFallTogetherRiseOnTheirOwnSides) {
     }
 }
 
+TEST_F(RealmBattle, WhoeverComesBackInTheNextRoundBeginsItOnHisOwnSide) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Queue(anna);
+    Queue(tormod);
+    anna.FollowTravel();
+    tormod.FollowTravel();
+    anna.Pass(INTRODUCTION + 1);
+    const Coord2f start = tormod->agent->point;
+    WalkPlace(*tormod->agent, FLAG);
+    tormod.CutOff();
+    anna.Pass(60);
+    tormod.ComeBack();
+    EXPECT_LT(GetDistance(tormod->agent->point, start), 300);
+}
+
 TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsWonGetsHisShareAsLongAsTheOthersAreThere) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
     Join(cleo, anna);
