@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
@@ -40,20 +41,24 @@ void Hold(CFacts& facts) {
               CharMsgEffectGone{.agentId = agentId, .effectId = EFFECT_ID});
 }
 
-void Fall(Agent& fallen, Agent&) {
-    const CZone& zone = *fallen.zone;
-    if (!Counts(zone) || !fallen.spawn || !IsFoe(*fallen.spawn)) return;
-    if (Count(zone).count) return;
+const TState<std::set<const Account*>> s_rewarded;  // of zones
+
+// Whoever is there when the last one has fallen, or comes back while the others still are.
+void Pass(CZone& zone, f32) {
+    if (!Counts(zone)) return;
+    const CharMsgObjectiveValues foes = Count(zone);
+    if (foes.count || !foes.value) return;
     CharMsgComplete complete{
         .kind = CHAR_COMPLETE_OBJECTIVES, .rewardCount = 4, .rewards = {CHAR_REWARD_SIMPLE, EXPERIENCE}};
     CText(TEXT_CLEARED).CopyTo(complete.notes);
     for (Player* const player : zone.GetPlayers()) {
+        if (!s_rewarded[zone].insert(player->account).second) continue;
         AchievementAdd(*player, zone.map.id, ACHIEVED_CLEARED);
         BuildGainExperience(*player, EXPERIENCE);
         player->session->Say(complete);
     }
 }
 
-const CGameModule s_module({}, {.fall = Fall, .hold = Hold});
+const CGameModule s_module({}, {.pass = Pass, .hold = Hold});
 
 }  // namespace

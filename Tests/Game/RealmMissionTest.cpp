@@ -186,6 +186,22 @@ TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
     EXPECT_TRUE(FightFindNear(*anna->agent, 20'000, true).empty()) << "they have come back";
 }
 
+TEST_F(RealmMission, WhoeverIsCutOffWhenALandIsClearedHasClearedIt) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(PartyCmdMode{.mode = 1});
+    anna.Ask(MissionCmdTravelToMap{.mapId = HOLLOW, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    cleo.CutOff();
+    KillFoes(anna);
+    anna.Pass(1);
+    EXPECT_TRUE(AchievementHas(*anna, HOLLOW));
+    cleo.ComeBack();
+    anna.Pass(1);
+    EXPECT_TRUE(AchievementHas(*cleo, HOLLOW));
+}
+
 TEST_F(RealmMission, WhoHasLostHeartGetsNoneBackWithANewLevel) {
     CTestPlayer anna(m_realm, ANNA, SALT_MINE);
     Agent& agent = *anna->agent;
