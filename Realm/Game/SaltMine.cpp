@@ -37,6 +37,7 @@ struct Mine {
     u32 lit = 0;     // lamps
     f64 endsAt = 0;  // what is going on: the water sinks, or the stone flies; 0: nothing
     u32 wall = 0;    // agent
+    bool hasFoes = false;
 };
 const TState<Mine> s_mines;      // of zones
 const TState<f64> s_announceAt;  // of players: when the newcomer can read what the task is; 0: he has
@@ -158,8 +159,7 @@ void Prepare(CZone& zone) {
 void Welcome(Player& player) {
     CZone& zone = *player.zone;
     if (zone.map.id != SALT_MINE) return;
-    if (std::ranges::none_of(zone.agents, [](const auto& entry) { return entry.second.team == TEAM_FOES; }))
-        MissionCallFoes(player);
+    if (!std::exchange(s_mines[zone].hasFoes, true)) MissionCallFoes(player);
     const auto isMiner = [](const auto& entry) { return entry.second.person && entry.second.person->key == MINER; };
     if (s_mines[zone].task > TASK_LAMPS && std::ranges::none_of(zone.agents, isMiner))
         CallHelpers(player);  // who had gone with the last of the party

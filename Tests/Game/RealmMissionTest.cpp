@@ -216,6 +216,17 @@ TEST_F(RealmMission, WhoHasLostHeartGetsNoneBackWithANewLevel) {
     EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most, 0.85f * (before + 20 * static_cast<f32>(agent.level - level)));
 }
 
+TEST_F(RealmMission, TheBeatenDontComeBackWithWhoeverReturns) {
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    EXPECT_FALSE(FightFindNear(*anna->agent, 20'000, true).empty());
+    KillFoes(anna);
+    WalkPlace(*anna->agent, {200, 200});
+    anna.Pass(400);
+    anna.CutOff();
+    anna.ComeBack();
+    EXPECT_TRUE(FightFindNear(*anna->agent, 20'000, true).empty());
+}
+
 TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAreThere) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     Join(anna, cleo);
