@@ -128,10 +128,10 @@ static void LoadAccount(Account& account, HProfile profile) {
                                    ProfileGetUnsigned(profile, email, key, 0, 3), name,
                                    ProfileGetString(profile, email, key, u"", 1)});
     }
-    account.game = {ProfileGetString(profile, email, u"Game", u""), ProfileGetUnsigned(profile, email, u"Game", 0, 1),
-                    ProfileGetUnsigned(profile, email, u"Game", 0, 2),
-                    ProfileGetUnsigned(profile, email, u"Game", 0, 3),
-                    ProfileGetUnsigned(profile, email, u"Game", 0, 4)};
+    account.game = {
+        ProfileGetString(profile, email, u"Game", u""),    ProfileGetUnsigned(profile, email, u"Game", 0, 1),
+        ProfileGetUnsigned(profile, email, u"Game", 0, 2), ProfileGetUnsigned(profile, email, u"Game", 0, 3),
+        ProfileGetUnsigned(profile, email, u"Game", 0, 4), ProfileGetUnsigned(profile, email, u"Game", 0, 5)};
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
@@ -168,7 +168,7 @@ static void SaveAccount(const Account& account, HProfile profile) {
     }
     ProfileSetString(profile, email, u"Game", account.game.character.c_str());
     const Game& game = account.game;
-    for (u32 i = 1; const u32 value : {game.mapId, game.hall, game.mode, game.leader})
+    for (u32 i = 1; const u32 value : {game.mapId, game.hall, game.mode, game.leader, game.foes})
         ProfileSetUnsigned(profile, email, u"Game", value, i++);
     if (!account.ticketDigest.IsNone())
         ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account.ticketDigest)).c_str());

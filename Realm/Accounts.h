@@ -48,6 +48,7 @@ struct Game {
     u32 mapId = 0;
     u32 hall = 0, mode = 0;  // as its players have them
     u32 leader = 0;          // of his party: that one's place among the accounts, from 1 on
+    u32 foes = 0;            // that it has chosen
     bool operator==(const Game&) const = default;
 };
 

@@ -99,6 +99,7 @@ void CRealm::AwaitPlayers() {
         auto& members = party->members;
         if (party != player.party) members.insert(own == leader ? members.begin() : members.end(), account.get());
         party->mode = game.mode;
+        party->foes = game.foes;
         player.party = party;
     }
 }
@@ -122,8 +123,12 @@ void CRealm::Gather() {
     };
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
-        const Game game = player && !player->isObserver ? Game{player->character, player->mapId, player->hall,
-                                                               player->party->mode, getPlace(getLeader(*player))}
+        const Game game = player && !player->isObserver ? Game{player->character,
+                                                               player->mapId,
+                                                               player->hall,
+                                                               player->party->mode,
+                                                               getPlace(getLeader(*player)),
+                                                               player->party->foes}
                                                         : Game{};
         if (std::exchange(account->game, game) != game) accounts.SetChanged();
     }

@@ -26,8 +26,6 @@ constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TE
 constexpr u32 SETTING_OUT_SECONDS = 5;
 constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 
-const CNote s_foes(u"Foes");  // whom he has chosen to meet
-
 struct Mission {
     std::optional<f64> begun;  // when the first of the party arrived
     f64 returnAt = 0;          // 0: it isn't done yet
@@ -70,8 +68,7 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
     if (!isOffered || !PartyIsLeader(player) || !player.zone->map.isOutpost)
         return player.session->Say(
             PartyMsgEnterAnswer{.result = NET_ERR_NO_DISTRICT, .kind = REFUSED, .codedText = {}});
-    for (Player* const member : player.party->players)
-        s_foes.Set(member->sheet.notes, {wish.foeValue});
+    player.party->foes = wish.foeValue;
     MissionEnter(*player.party, *GetWorld(player).FindMap(wish.mapId));
 }
 
@@ -220,7 +217,7 @@ std::shared_ptr<Match> MissionGetMatch(const Party& party) {
 }
 
 void MissionCallFoes(const Player& player) {
-    const Person* const foes = MissionFind(*player.zone)->Somebody(u"Foes", s_foes.Get(player.sheet.notes));
+    const Person* const foes = MissionFind(*player.zone)->Somebody(u"Foes", player.party->foes);
     if (!foes) return;
     for (const Agent* const foe : MindsCall(*player.zone, foes->key)) {
         constexpr f32 STEP = 96;

@@ -53,6 +53,7 @@ struct Party {
 
     std::vector<const Account*> members = {};  // the leader first
     u32 mode = 0;                              // 1: with stronger foes
+    u32 foes = 0;                              // whom it has chosen to meet on its mission
     u32 team = TEAM_PLAYERS;
     std::shared_ptr<Match> match = {};  // null: it is in no battle
 

@@ -130,7 +130,7 @@ void TravelEnterMission(Player& player) {
 std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall) {
     const Player& first = GetFirst(players);
     CRealm& realm = first.zone->realm;
-    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(first)});
+    const auto party = std::make_shared<Party>(Party{.mode = PartyGetChosenMode(first), .foes = first.party->foes});
     for (Player* const player : players) {
         if (player->isLeaving) continue;
         const u32 town = hall ? FindHome(realm.world, *player) : MISSIONS;

@@ -86,6 +86,24 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
 }
 
+TEST_F(RealmMission, ThePartyMeetsThoseWhomItsLeaderHasChosenWhoeverComesFirst) {
+    constexpr u32 HOUNDS = 1;
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    cleo.CutOff();
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = HOUNDS, .isFirst = 0});
+    anna.Pass(6);
+    cleo.ComeBack();
+    ASSERT_EQ(cleo->mapId, SALT_MINE);
+    const auto count = [&](const char16_t* key) {
+        return std::ranges::count_if(cleo->zone->agents, [&](const auto& entry) {
+            return entry.second.person && entry.second.person->key == key;
+        });
+    };
+    EXPECT_EQ(count(u"Delver"), 0);
+    EXPECT_GT(count(u"Scavenger"), 0);
+}
+
 TEST_F(RealmMission, WhatIsWonBelongsToThoseWhoFightAndHelpersToThoseWhoStay) {
     constexpr u32 FELLING_STROKE = 3;
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);

@@ -1134,6 +1134,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         EXPECT_EQ(bjarne->sheet.GetLevel(), 5u);
         EXPECT_EQ(bjarne.GetInventory().storageGold, 1000u);
         EXPECT_EQ(bjarne.GetInventory().At({BAG_SLOT_STORAGE, 3})->kind.key, u"Book");
+        bjarne->party->foes = 2;
     }
     {  // while he played
         CRealm realm;
@@ -1142,6 +1143,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         ASSERT_TRUE(bjarne);
         EXPECT_EQ(bjarne->character, BJARNE);
         EXPECT_EQ(bjarne->mapId, LANDING);
+        EXPECT_EQ(bjarne->party->foes, 2u) << "whom he wanted to meet";
     }
     RemoveAccounts(path);
 }
