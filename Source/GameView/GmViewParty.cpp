@@ -96,9 +96,9 @@ void OnPartyChanged(const GmViewMsg& msg) {
             ShowCommander(msg.view, *commander, false);
 }
 
-void OnPlayerAdded(const GmViewMsg& msg) {
-    const auto& added = msg.As<UiMsgPartyPlayer>();
-    if (added.party == OWN_PARTY) RememberMember(added.player->playerNumber);
+void OnPlayerHere(const GmViewMsg& msg) {
+    const auto& here = msg.As<UiMsgPartyPlayer>();
+    if (here.party == OWN_PARTY) RememberMember(here.player->playerNumber);
 }
 
 // All parties of an observed game are known.
@@ -201,7 +201,8 @@ void OnPetCommanderToggle(const GmViewMsg& msg) {
 
 constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_PARTY_CHANGED, OnPartyChanged},
-    {UI_MSG_PARTY_PLAYER_ADDED, OnPlayerAdded},
+    {UI_MSG_PARTY_PLAYER_ADDED, OnPlayerHere},
+    {UI_MSG_PARTY_PLAYER_PRESENT, OnPlayerHere},
     {UI_MSG_PARTY_DATA_READY, OnDataReady},
     {UI_MSG_PARTY_ENTERING_CHANGED, OnEnteringChanged},
     {UI_MSG_PARTY_ENTER_ANSWER, OnEnterAnswer},

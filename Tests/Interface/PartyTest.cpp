@@ -4,6 +4,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Friend/Friend.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartySearch.h"
@@ -237,6 +238,25 @@ TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
               EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD}));
           })},
          {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, WhoeverWasAwayIsRememberedOnceHeIsThere) {
+    static CTestPlayer *s_cleo, *s_dora;
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", 0);
+              s_dora = new CTestPlayer(GetRealm(), u"Dora Reed", 0);
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = (*s_dora)->number});
+              s_dora->Ask(PartyCmdAcceptInvitation{.party = (*s_cleo)->party->number});
+              s_dora->CutOff();
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
+          }),
+          Until("the invitation", [] { return PartyCliGetInvitation(true, 0) != 0; }),
+          Do([] { PartyCliAcceptInvitation(PartyCliGetInvitation(true, 0)); }), UntilSize(3), Do([] {
+              EXPECT_TRUE(FriendFindByName(u"Cleo Reed"));
+              EXPECT_FALSE(FriendFindByName(u"Dora Reed"));
+              s_dora->ComeBack();
+          }),
+          Until("she is remembered", [] { return FriendFindByName(u"Dora Reed") != nullptr; })});
 }
 
 TEST_F(PartyDeathTest, WhoeverLeadsNextIsNotLeftWaiting) {
