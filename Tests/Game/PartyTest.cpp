@@ -98,6 +98,13 @@ TEST_F(PartyTest, OneRequestAtATimeAndALockWhileItHolds) {
     EXPECT_TRUE(PartyCliIsBusy());
     run.Receive(MakeOwn());
     EXPECT_FALSE(PartyCliIsBusy());
+
+    PartyCliRequestActivate();  // and joins friends before the answer, which is then nobody's
+    run.Receive(PartyMsgOwn{.party = 8, .isLeader = 0, .isActive = 0, .mode = 0, .entering = 0});
+    run.Receive(PartyMsgOwn{.party = 8, .isLeader = 1, .isActive = 0, .mode = 0, .entering = 0});
+    run.TakeSentIds();
+    PartyCliRequestActivate();
+    EXPECT_EQ(run.TakeSentIds(), (MsgIds{PartyCmdActivate::FIELDS[0]}));
 }
 
 TEST_F(PartyTest, TheModeIsConfirmed) {

@@ -42,7 +42,8 @@ void OnOwn(const PartyMsgOwn& message) {
     const bool wasModeAsked = std::exchange(state.isModeAsked, false);
     const bool isModeNew = std::exchange(state.mode, message.mode) != message.mode || wasModeAsked;
     const bool isEnteringNew = std::exchange(state.entering, message.entering) != message.entering;
-    if (isActiveNew || isEnteringNew) state.isRequestPending = false;
+    // Either is an answer. What the leader of another party has asked for has none.
+    if (isActiveNew || isEnteringNew || isLeaderNew || isNew) state.isRequestPending = false;
 
     // The game view isn't there yet while the first one arrives; it is told when it opens.
     const u32 own = 0;
