@@ -36,14 +36,10 @@ public:
     ~CExeArchiveFile() override;
     bool OpenArchive(u32 flags, u32* error, FileProgress progress);
     CExeStream* AddStream(u32 mftIndex, u32 fileId, u8 stream);
-    void BeginChange() {
-        ASSERT(!m_openStatus);
-        m_modified = true;
-    }
+    void ExpectWritable() const { ASSERT(!m_openStatus); }
 
     CExeArchive* m_engine = nullptr;
     bool m_writable = false;
-    bool m_modified = false;
     THash<CExeStream, THashKeyVal<u32>> m_streams{&CExeStream::m_hashLink};
 
 private:
@@ -82,9 +78,7 @@ private:
 
 CExeArchiveFile::~CExeArchiveFile() {
     ASSERT(!m_streams.Head());
-    if (!m_engine) return;
-    const u64 end = ArchiveDestroy(m_engine);
-    if (m_modified) m_cutAt = end;
+    if (m_engine) m_cutAt = ArchiveDestroy(m_engine);
 }
 
 bool CExeArchiveFile::OpenArchive(u32 flags, u32* error, FileProgress progress) {
@@ -161,13 +155,13 @@ bool ExeArchiveFileExists(CExeArchiveFile* archive, u32 fileId, u8 stream) {
 
 bool ExeArchiveFileLink(CExeArchiveFile* archive, u32 linkFileId, u32 existingFileId) {
     CAutoLock lock(ExeState().lock);
-    archive->BeginChange();
+    archive->ExpectWritable();
     return ArchiveLinkFile(archive->m_engine, linkFileId, existingFileId);
 }
 
 bool ExeArchiveFileDelete(CExeArchiveFile* archive, u32 fileId) {
     CAutoLock lock(ExeState().lock);
-    archive->BeginChange();
+    archive->ExpectWritable();
     return ArchiveDeleteFile(archive->m_engine, fileId);
 }
 
@@ -333,7 +327,7 @@ bool ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std:
     CExeBuffer* buffer = Pack(data, flags);
     CAutoLock lock(ExeState().lock);
     ExeState().WaitForThrottle();
-    archive->BeginChange();
+    archive->ExpectWritable();
     const u32 mftIndex = ArchiveWriteStream(archive->m_engine, fileId, stream, buffer->Data(), buffer->m_totalBytes,
                                             buffer->m_extraBytes);
     if (flags & EXE_STREAM_AT_ONCE) ArchiveSave(archive->m_engine);
@@ -358,7 +352,7 @@ bool ExeArchiveStreamCopy(CExeArchiveFile* src, u32 srcFileId, u8 stream, CExeAr
     if (isIntact) {
         CExeBuffer* copy = CExeBuffer::Create(stored->m_totalBytes);
         std::memcpy(copy->Data(), stored->Data(), stored->m_totalBytes);
-        dst->BeginChange();
+        dst->ExpectWritable();
         ArchiveWriteStream(dst->m_engine, dstFileId, stream, copy->Data(), copy->m_totalBytes, stored->m_extraBytes);
         copy->Release();
     }

@@ -299,7 +299,7 @@ void CPowerLoss::Run(u32 changes) {
     }
 }
 
-// Before each save some programs die in a row, each with a whole table that nothing leads to.
+// Before each save some programs die in a row, each with a whole table that nothing leads to, or not for certain.
 void CPowerLoss::RunAmongDeaths(u32 saves) {
     for (Save(); saves && !testing::Test::HasFailure(); --saves) {
         for (u32 deaths = Below(5); deaths; --deaths) {
@@ -308,9 +308,13 @@ void CPowerLoss::RunAmongDeaths(u32 saves) {
                 isTableSafe = m_disk->m_queue.front().kind == Step::FLUSH_NOTIFY;
                 m_disk->Run(m_archive);
             }
+            if (Below(2)) m_disk->Run(m_archive);  // the header
             ArchiveDestroy(m_archive);
             m_disk->Kill();
             Reopen();
+            m_disk->Cut(ArchiveDestroy(m_archive));  // somebody who only reads
+            Reopen();
+            Lose(0);
         }
         Save();
         Lose(4);

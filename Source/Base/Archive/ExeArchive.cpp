@@ -246,7 +246,7 @@ bool ArchiveDeleteFile(CExeArchive* archive, u32 fileId) {
 }
 
 u64 ArchiveDestroy(CExeArchive* archive) {
-    const u64 end = archive->m_space.End();
+    const u64 end = archive->m_isTableFound ? IO_FILE_DONT_TRUNCATE : archive->m_space.End();
     delete archive;
     return end;
 }

@@ -34,7 +34,9 @@ protected:
 // A file of size 0 becomes a new archive if it is writable. Null for a file that holds no archive, not even
 // the remains of one.
 [[nodiscard]] CExeArchive* ArchiveCreate(IArchiveIo* io, u64 fileSize, bool writable, FileProgress progress);
-u64 ArchiveDestroy(CExeArchive* archive);  // answers where the last run ends; what follows may be cut off
+// Answers where the last run ends, so that what follows may be cut off. IO_FILE_DONT_TRUNCATE when nothing was written:
+// an older table may still count on the disk, which ends later.
+u64 ArchiveDestroy(CExeArchive* archive);
 
 struct ArchiveStreamInfo {
     u32 mftIndex;  // the stream's unique id while it exists
