@@ -506,6 +506,8 @@ void Arrive(Player& player) {
     if (!rules) return;
     CZone& zone = *player.zone;
     Battle& battle = s_battles[zone];
+    // The realm ended while he fought. It begins anew, and counts for nothing.
+    if (!player.party->match) player.party->match = std::make_shared<Match>(Match{.type = MATCH_UNRATED});
     if (battle.nextAt) return;
     battle.nextAt = zone.now + INTRODUCTION;
     battle.scores.rounds = rules->Number(u"Rounds");

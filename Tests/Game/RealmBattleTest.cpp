@@ -358,6 +358,18 @@ TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsLostHearsSoWhereverHePlaysNext) {
     }
 }
 
+TEST_F(RealmBattle, WhoeverFightsOnAfterARestartHearsHowItEnds) {
+    constexpr u32 TEXT_YOU_WON = 62347;
+    CTestPlayer anna(m_realm, ANNA, THE_RING);  // where the realm remembers her
+    const std::vector<u32> points = anna.GetAccount()->notes[u"RewardPoints"];
+    while (!anna->isLeaving)
+        HoldFlag(anna, 1);
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_YOU_WON).CopyTo(line.codedText);
+    EXPECT_TRUE(anna.HasHeard(line));
+    EXPECT_EQ(anna.GetAccount()->notes[u"RewardPoints"], points);
+}
+
 TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
     constexpr u32 TEXT_BATTLE_WON = 62249, TEXT_OTHERS_LEFT = 62284;
     for (const bool firstOneLeaves : {true, false}) {
