@@ -98,7 +98,7 @@ void Oppose(Player& leader, Party& first, const CSection& rules) {
     const std::shared_ptr<Match> match = MissionGetMatch(first);
     match->isFought = true;
     CGuilds& guilds = leader.zone->realm.accounts.guilds;
-    match->isWithinGuild = guilds.Find(*leader.account) == guilds.Find(*first.members.front());
+    match->isWithinGuild = guilds.Find(*leader.party->members.front()) == guilds.Find(*first.members.front());
     MissionSetOut(first, nullptr);
     TravelTo(*first.players.front(), field, field.start)->match = match;
     const std::shared_ptr<Party> second = TravelTo(leader, field, rules.GetSpot(u"RedStart"));

@@ -396,20 +396,25 @@ TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
 }
 
 TEST_F(RealmBattle, AGuildEarnsNothingByBeatingItself) {
-    CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", RING_FIELD);
-    const Guild& guild = *m_realm.accounts.guilds.Find(*anna->account);
-    ASSERT_EQ(m_realm.accounts.guilds.Find(*corin->account), &guild);
-    const u32 rating = guild.rating;
-    Queue(anna);
-    Queue(corin);
-    corin.FollowTravel();
-    anna.FollowTravel();
-    anna.Pass(INTRODUCTION + 1);
-    HoldFlag(anna, 150);
-    anna.FollowTravel();
-    EXPECT_EQ(anna->zone->map.id, RING_FIELD);
-    EXPECT_EQ(guild.rating, rating);
-    EXPECT_LT(guild.status, GUILD_STATUS_HALL);
+    for (const bool isAway : {false, true}) {  // their leader, and a stranger plays for them
+        CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", RING_FIELD),
+            cleo(m_realm, u"Cleo Reed", RING_FIELD);
+        const Guild& guild = *m_realm.accounts.guilds.Find(*anna->account);
+        ASSERT_EQ(m_realm.accounts.guilds.Find(*corin->account), &guild);
+        const u32 rating = guild.rating;
+        Join(cleo, corin);
+        if (isAway) corin.CutOff();
+        Queue(anna);
+        Queue(isAway ? cleo : corin);
+        cleo.FollowTravel();
+        anna.FollowTravel();
+        anna.Pass(INTRODUCTION + 1);
+        HoldFlag(anna, 150);
+        anna.FollowTravel();
+        EXPECT_EQ(anna->zone->map.id, RING_FIELD);
+        EXPECT_EQ(guild.rating, rating) << isAway;
+        EXPECT_LT(guild.status, GUILD_STATUS_HALL);
+    }
 }
 
 TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
