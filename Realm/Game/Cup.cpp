@@ -66,6 +66,19 @@ std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both op
     return run.matches[std::min(index, static_cast<u32>(team.opponent))];
 }
 
+// Whoever has come back and leads his party again also leads the team that another one has registered for it.
+void TakeOver(Player& player) {
+    Run& run = s_runs[player.zone->realm];
+    const std::vector<Player*>& players = player.party->players;
+    if (players.front() != &player || players.size() == 1 || FindTeam(run, *player.account)) return;
+    const Team* const team = FindTeam(run, *players[1]->account);
+    if (!team) return;
+    const Account* const former = players[1]->account;
+    std::ranges::replace(run.leaders, former, player.account);
+    if (const auto match = GetMatch(run, *team).lock(); match && match->called == former)
+        match->called = player.account;
+}
+
 // Who plays with this party won't lead the one that he has registered himself.
 void GiveUpFormerTeams(Run& run, const Party& party) {
     for (const Account* const member : party.members) {
@@ -285,7 +298,9 @@ void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
 
 // A line in the chat, also for whoever comes later.
 void ListRegistration(CFacts& facts, Run& run) {
-    if (run.period != CUP_REGISTRATION || !FindTeam(run, *facts.player.party->members.front())) return;
+    const Party& party = *facts.player.party;  // whose leader may have lost his connection since, or before
+    const bool isIn = FindTeam(run, *party.members.front()) || FindTeam(run, *party.players.front()->account);
+    if (run.period != CUP_REGISTRATION || !isIn) return;
     const CText cup(run.tournament.texts);
     ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}}, news = line;
     CText(TEXT_REGISTERED, {{TEXT_CODED1, cup.Get()}}).CopyTo(line.codedText);
@@ -328,7 +343,7 @@ void Hold(CFacts& facts) {
     ListCall(facts, run);
 }
 
-const CGameModule s_module({}, {.step = Step, .hold = Hold});
+const CGameModule s_module({}, {.step = Step, .arrive = TakeOver, .hold = Hold});
 
 }  // namespace
 
@@ -373,8 +388,13 @@ u32 CupGetPatience(const Player& leader) {
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
-    Team* const team = FindTeam(run, *party.members.front());
-    if (!team || GetMatch(run, *team).lock() != party.match) return;  // it has been decided without them
+    const auto isLeader = [&](const Account* member) {
+        const Team* const own = FindTeam(run, *member);
+        return own && GetMatch(run, *own).lock() == party.match;
+    };
+    const auto leader = std::ranges::find_if(party.members, isLeader);
+    if (leader == party.members.end()) return;  // it has been decided without them
+    Team* const team = FindTeam(run, **leader);
     if (IsCalled(run, *team)) {
         Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
         Decide(*team, hasWon);

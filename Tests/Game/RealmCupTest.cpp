@@ -354,6 +354,26 @@ TEST_F(RealmCup, AWinnerIsPaidAlsoWhenTheNextOneIsOver) {
     EXPECT_TRUE(HasRead(anna, won));
 }
 
+TEST(RealmCupTeams, PlayAlsoWhenAFriendOfTheirLeaderHasRegisteredThem) {
+    constexpr u32 TEXT_REGISTERED = 62285;
+    for (const bool returns : {false, true}) {
+        CupPlay play;
+        CTestPlayer anna(play.m_realm, ANNA, RING_FIELD), cleo(play.m_realm, u"Cleo Reed", RING_FIELD);
+        Join(cleo, anna);
+        anna.CutOff();
+        play.Come({&cleo});
+        EXPECT_TRUE(play.HasRead(cleo, {TEXT_REGISTERED, {{TEXT_CODED1, play.GetName().Get()}, {TEXT_NUM1, 6}}}));
+        if (returns) anna.ComeBack();
+        play.Wait(7 * MINUTE);
+        play.Come({returns ? &anna : &cleo});
+        cleo.Pass(WAIT + 1);
+        cleo.FollowTravel();
+        if (returns) anna.FollowTravel();
+        HoldFlag(cleo, 150);
+        EXPECT_EQ(play.GetTeam(0).won, 1u) << returns;
+    }
+}
+
 TEST(RealmCupTeams, ReadThatTheyAreOutWhenTheyHaveLeft) {
     for (const bool logsOut : {false, true}) {
         CupPlay play;
