@@ -170,7 +170,8 @@ TEST(RealmFriends, DontFindWhoAppearsOffline) {
     CTestPlayer corin(realm, CORIN, 2);
     Account& anna = *realm.accounts.FindByCharacter(ANNA);
     anna.friends = {{corin->account->key, CATEGORY_FRIEND, u"My Friend", u"Another"}};
-    CTestLogin annas(realm, anna), corins(realm, *corin->account);
+    CTestLogin annas(realm, anna);
+    std::optional<CTestLogin> corins(std::in_place, realm, *corin->account);
     AuthFriend shown{};
     shown.category = CATEGORY_FRIEND;
     shown.onlineStatus = 1;
@@ -178,12 +179,15 @@ TEST(RealmFriends, DontFindWhoAppearsOffline) {
     shown.mapId = 2;
     StrCopy(shown.friendName, u"My Friend", AUTH_NAME);
     StrCopy(shown.characterName, CORIN, AUTH_NAME);
-    corins.Ask(AuthFriendStatus{.status = 1});
+    corins->Ask(AuthFriendStatus{.status = 1});
     EXPECT_TRUE(annas.HasHeard(shown));
     shown.onlineStatus = 0;
     shown.mapId = MISSIONS;
+    corins.reset();  // his connection breaks
+    EXPECT_TRUE(annas.HasHeard(shown)) << "it is the same who came and who goes";
+    corins.emplace(realm, *corin->account);
     StrCopy(shown.characterName, u"Another", AUTH_NAME);
-    corins.Ask(AuthFriendStatus{.status = 0});
+    corins->Ask(AuthFriendStatus{.status = 0});
     EXPECT_TRUE(annas.HasHeard(shown));
 }
 
