@@ -353,8 +353,7 @@ void BeginRound(CZone& zone, const CSection& rules) {
         FightCancel(agent);
         PlaceAtStart(agent);
     }
-    for (const auto& player : zone.realm.players.GetAll()) {
-        if (player->zone.get() != &zone || player->agent) continue;
+    for (Player* const player : MembersFindAway(zone)) {
         player->spot = zone.GetStart(player->party->team);  // where he comes back to
         player->health = 1;
         player->diedAt = {};

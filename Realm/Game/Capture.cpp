@@ -6,17 +6,19 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Realm.h"
 
 namespace {
 
-const TState<CharMsgSkillCapture> s_offers;  // of players
+struct Offer {
+    u32 agentId = 0;  // of the fallen
+    const Person* person = nullptr;
+};
+const TState<Offer> s_offers;  // of players
 
-std::span<const u32> GetSkills(const CharMsgSkillCapture& offer) {
-    return {offer.skills, offer.skillCount};
-}
-
-// Whoever takes part in the fight or watches it, and the fallen; all, when they leave it to their companions.
+// Whoever takes part in the fight or watches it, and the fallen; all, when they leave it to their companions. Also who
+// is cut off from it.
 std::vector<Player*> FindVictors(const Agent& fallen) {
     constexpr f32 CLOSE_BY = 800;
     const CZone& zone = *fallen.zone;
@@ -28,6 +30,7 @@ std::vector<Player*> FindVictors(const Agent& fallen) {
         return rests && (player->talk.partner || GetDistance(agent.point, fallen.point) > CLOSE_BY);
     };
     if (!std::ranges::all_of(players, isElsewhere)) std::erase_if(players, isElsewhere);
+    std::ranges::copy(MembersFindAway(zone), std::back_inserter(players));
     return players;
 }
 
@@ -39,19 +42,14 @@ std::vector<u32> GetSkills(const Person& person) {
 }
 
 void Fall(Agent& fallen, Agent&) {
-    const std::vector<u32> skills = fallen.person ? GetSkills(*fallen.person) : std::vector<u32>();
-    if (skills.empty()) return;
-    for (const Player* const player : FindVictors(fallen)) {
-        CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.id}};
-        for (const u32 skill : skills)
-            if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
-        s_offers[*player] = offer;
-    }
+    if (!fallen.person || GetSkills(*fallen.person).empty()) return;
+    for (const Player* const player : FindVictors(fallen))
+        s_offers[*player] = {fallen.id, fallen.person};
 }
 
 void OnCapture(Player& player, const CharAskCapture& wish) {
-    const CharMsgSkillCapture offer = std::exchange(s_offers[player], {});
-    if (!std::ranges::count(GetSkills(offer), wish.skill) || !BuildCanLearn(player, wish.skill))
+    const Person* const fallen = std::exchange(s_offers[player], {}).person;
+    if (!fallen || !std::ranges::count(GetSkills(*fallen), wish.skill) || !BuildCanLearn(player, wish.skill))
         return Refuse(player, TEXT_CANNOT_LEARN);
     BuildLearn(player, wish.skill);
     BuildOfferPlace(player, wish.skill);
@@ -62,18 +60,24 @@ void OnCancel(Player& player, const CharAskCaptureCancel&) {
 }
 
 bool CanChoose(const Player& player) {
-    return std::ranges::any_of(GetSkills(s_offers[player]), [&](u32 skill) { return BuildCanLearn(player, skill); });
+    const Person* const fallen = s_offers[player].person;
+    return fallen && std::ranges::any_of(GetSkills(*fallen), [&](u32 skill) { return BuildCanLearn(player, skill); });
 }
 
 void Hold(CFacts& facts) {
-    if (CanChoose(facts.player)) facts.Say(s_offers[facts.player], CharMsgSkillCapture{});
+    if (!CanChoose(facts.player)) return;
+    const Offer& fallen = s_offers[facts.player];
+    CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.agentId}};
+    for (const u32 skill : GetSkills(*fallen.person))
+        if (BuildCanUse(facts.player.sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
+    facts.Say(offer, CharMsgSkillCapture{});
 }
 
 // Somebody still chooses one of its skills, and reads its name.
 bool IsOpen(const Agent& fallen) {
     const auto& players = fallen.zone->realm.players.GetAll();
     return std::ranges::any_of(players, [&](const auto& player) {  // also who has lost his connection
-        return player->zone.get() == fallen.zone && s_offers[*player].bosses[0] == fallen.id &&
+        return player->zone.get() == fallen.zone && s_offers[*player].agentId == fallen.id &&
                (!player->hasSheet || CanChoose(*player));
     });
 }

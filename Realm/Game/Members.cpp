@@ -23,6 +23,13 @@ Agent* MemberFindHero(Player& player, u32 agentId) {
     return nullptr;
 }
 
+std::vector<Player*> MembersFindAway(const CZone& zone) {
+    std::vector<Player*> away;
+    for (const auto& player : zone.realm.players.GetAll())
+        if (player->zone.get() == &zone && !player->agent && !player->isObserver) away.push_back(player.get());
+    return away;
+}
+
 void MemberTell(const Player& player, const CText& text) {
     ChatMsgAgent line{
         .commType = COMM_PARTY, .codedText = {}, .codedSender = {}, .agentId = player.agent->id, .noBubble = 1};

@@ -5,6 +5,7 @@
 
 Agent* MemberFindOwn(Player& player, u32 agentId);         // his character or one of those with him; else null
 Agent* MemberFindHero(Player& player, u32 agentId);        // one of those; null, and a refusal: none
+std::vector<Player*> MembersFindAway(const CZone& zone);   // who have lost their connection there
 void MemberTell(const Player& player, const CText& text);  // a line of his to his party
 void MemberTellSurely(CRealm& realm, const Account& account, const CText& text);  // as soon as he stands in a map
 void MembersTellSurely(CRealm& realm, const Party& party, const CText& text);     // all who belong to it

@@ -266,6 +266,24 @@ TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAre
     EXPECT_EQ(cleo.GetInventory().gold, paid) << "once";
 }
 
+TEST_F(RealmMission, WhoeverIsCutOffWhenSomebodyFallsHasBeatenHim) {
+    constexpr u32 DIGGERS_QUEST = 5, FELLING_STROKE = 3;
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+    anna.Pass(6);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    cleo->sheet.quests[DIGGERS_QUEST] = {};
+    cleo.CutOff();
+    MindsCall(*anna->zone, u"Digger");
+    FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
+    cleo.ComeBack();
+    EXPECT_EQ(cleo->sheet.quests[DIGGERS_QUEST].progress, 1u);
+    cleo.Ask(CharAskCapture{.skill = FELLING_STROKE});
+    EXPECT_TRUE(cleo->sheet.skills.contains(FELLING_STROKE));
+}
+
 TEST_F(RealmMission, TheBestMedalStays) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     for (const u32 medal : {2, 1}) {
