@@ -98,10 +98,10 @@ void Command(Player& player, const char16_t* word) {
     if (!FightBegin(agent)) return;
     WalkHalt(agent);
     FightSetStatus(agent, gesture->status);
-    s_dances[agent] = {};
+    const bool hasDanced = std::exchange(s_dances[agent], {}).emote;
     if (gesture->isLooped)
         s_dances[agent] = {gesture->emote, agent.point};
-    else if (gesture->emote)
+    else if (gesture->emote || (hasDanced && !gesture->status))  // no gesture: he stands
         player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote});
 }
 

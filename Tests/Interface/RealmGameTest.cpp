@@ -7,6 +7,7 @@
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/CharSummary.h"
@@ -17,6 +18,7 @@
 #include "Game/UiMsg.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
+#include "Model/MdlInst.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Achievements.h"
@@ -24,7 +26,10 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Walking.h"
+#include "Text/ConstEffectWire.h"
 #include "View/AvApi.h"
+#include "View/AvChar.h"
+#include "View/AvManager.h"
 
 // The client and the realm play together.
 
@@ -251,6 +256,20 @@ TEST_F(RealmGameDeathTest, WhoeverActsWhileHeRunsIsWhereTheRealmSeesHim) {
           Do(letGo, 10), Do([=] { EXPECT_FALSE(stands()) << "the key was held before"; }), Until("he is there", stands),
           Do([] { EXPECT_TRUE(IsWhereTheRealmSeesHim()); })},
          {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
+TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {
+    static constexpr auto say = [](const char16_t* command) {
+        ChatCmdSend line{.text = {}, .targetAgent = 0};
+        StrCopy(line.text, command, arrsize(line.text));
+        GcSendMessage(line);
+    };
+    static constexpr auto dances = [] {
+        const CAvChar& anna = *ManagerFindChar(CharCliAgentGetControlled());
+        return ModelFromHandle(anna.GetModel())->m_main.sequence->id == EMOTE_DANCE;
+    };
+    Play({Do([] { say(u"/dance"); }), Until("she dances", dances), Do([] { say(u"/stand"); }),
+          Until("she stands", [] { return !dances(); })});
 }
 
 TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
