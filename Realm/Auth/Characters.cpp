@@ -3,6 +3,7 @@
 #include "Net/GmName.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Auth/Friends.h"
+#include "Realm/Game/Builds.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Realm.h"
 
@@ -69,6 +70,7 @@ static void Rename(CRealm& realm, Account& account, Character& character, const 
             if (entry.user == account.key) replace(entry.characterName);
     for (auto& [index, guild] : realm.accounts.guilds.all)
         if (Membership* const member = guild.Find(account)) replace(member->name);
+    BuildRenameAccount(account, character.name, name);
     RenameInSheets(realm.world, account, character.name, name);
     character.name = name;
     FriendsTellStatus(realm, account);

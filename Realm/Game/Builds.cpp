@@ -291,6 +291,11 @@ void BuildNameAccount(Player& player, const char16_t* name) {
     BuildTellStats(player);
 }
 
+void BuildRenameAccount(Account& account, const std::u16string& oldName, const std::u16string& name) {
+    if (std::ranges::equal(s_accountName.GetAll(account.notes), oldName))
+        s_accountName.Set(account.notes, {name.begin(), name.end()});
+}
+
 void BuildTellProgress(Player& player) {
     CharMsgSkills skills;
     for (const u32 skill : player.sheet.skills)

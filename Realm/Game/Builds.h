@@ -9,6 +9,7 @@ void BuildTellUnlocked(const Player& player);
 void BuildTellProgress(Player& player);  // experience and skills
 void BuildTellStats(Player& player);
 void BuildNameAccount(Player& player, const char16_t* name);
+void BuildRenameAccount(Account& account, const std::u16string& oldName, const std::u16string& name);  // if it is that
 
 void BuildGainExperience(Player& player, u32 experience);
 void BuildSpendFavour(Player& player, u32 points);  // that he has

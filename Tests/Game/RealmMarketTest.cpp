@@ -1,6 +1,7 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
+#include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Quests.h"
@@ -119,11 +120,12 @@ TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
     GetWeapon(anna).owner = ANNA;
     Account& account = *anna->account;
     SheetKeep(anna->sheet, &account, account.Find(ANNA));
-    CTestPlayer bjarne(m_realm, u"Bjarne Stonehand", QUAY);  // whom she serves
+    CTestPlayer bjarne(m_realm, BJARNE, QUAY);  // whom she serves
     ItemPtr lent = MakeItem({m_realm.world.FindItem(u"Axe"), 1}, 1);
     lent->owner = ANNA;
     bjarne->sheet.heroHands[HERO_MERCENARY][0] = std::move(lent);
-    SheetKeep(bjarne->sheet, &account, account.Find(u"Bjarne Stonehand"));
+    SheetKeep(bjarne->sheet, &account, account.Find(BJARNE));
+    BuildNameAccount(*bjarne, ANNA);
     account.holdings.features[FEATURE_RENAMES] = 1;
     AuthCharacterPaidRename request{};
     StrCopy(request.oldName, ANNA, AUTH_NAME);
@@ -133,8 +135,9 @@ TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
     ASSERT_TRUE(renamed);
     const Sheet sheet = SheetLoad(m_realm.world, account, *renamed).value();
     EXPECT_EQ(sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->owner, renamed->name);
-    Sheet other = SheetLoad(m_realm.world, account, *account.Find(u"Bjarne Stonehand")).value();
+    Sheet other = SheetLoad(m_realm.world, account, *account.Find(BJARNE)).value();
     EXPECT_EQ(other.heroHands[HERO_MERCENARY][0]->owner, renamed->name);
+    EXPECT_TRUE(std::ranges::equal(account.notes[u"AccountName"], renamed->name)) << "so does the account";
 }
 
 TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
