@@ -98,7 +98,9 @@ public:
             m_unsafe.clear();
             if (step.kind == Step::FLUSH_NOTIFY) ArchiveNotify(archive, NOTIFY_FILE_FLUSH, m_error);
         }
-        if (m_queue.empty()) m_written.erase(m_written.begin(), std::ranges::find(m_written, m_safeFiles));
+        if (!m_queue.empty()) return;
+        const auto isSafe = [this](const auto& files) { return *files == *m_safeFiles; };
+        m_written.erase(m_written.begin(), std::ranges::find_if(m_written, isSafe));
     }
     // The program is killed: what it had issued but not begun never happens.
     void Kill() {
