@@ -16,6 +16,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
+#include "Game/Mission/MsCliConnectInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/MessageTest.h"
 #include "Net/Msg/MsgChannel.h"
@@ -262,6 +263,43 @@ TEST(ConnectDeathTest, ABrokenGameIsFoundAgain) {
             EXPECT_FALSE(MissionCliReconnect());
         });
     }()));
+    std::filesystem::remove_all(folder);
+}
+
+TEST(ConnectDeathTest, APlayedBackGameLeavesTheWayBackAlone) {
+    std::string folder = testing::TempDir() + "ConnectXXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const std::u16string recording = PlatPathFromNative(folder + "/run.rec");
+    static constexpr GameKey RECORDED = {{1}}, LATER = {{2}};
+    const auto run = [&](auto start) {
+        EXPECT_RUN(([&] {
+            const HArchive archive =
+                FileOpenArchive(PlatPathFromNative(folder + "/Qz.dat").c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE);
+            FileSetDefaultArchive(archive);
+            start();
+            IoWaitForExit();
+            HandleClose(archive);
+            while (IoPerfGet(IOPERF_FILES))
+                ExeSleep(1);
+        }()));
+    };
+    const auto enterRecorded = [](const EventInfo&, const void*) {
+        MissionReconnectWrite({}, RECORDED);
+        EXPECT_TRUE(MissionCliReconnectRecordMatches(RECORDED));
+        EventQuit();
+    };
+    const auto enterLater = [](const EventInfo&, const void*) {
+        MissionReconnectWrite({}, LATER);
+        EventQuit();
+    };
+    const auto findLater = [](const EventInfo&, const void*) {
+        EXPECT_TRUE(MissionCliReconnectRecordMatches(LATER));
+        EventQuit();
+    };
+    run([&] { EventContextCreate(enterRecorded, {}, recording.c_str()); });
+    run([&] { EventContextCreate(enterLater, {}, nullptr); });
+    run([&] { EventContextCreatePlayback(enterRecorded, recording.c_str()); });
+    run([&] { EventContextCreate(findLater, {}, nullptr); });
     std::filesystem::remove_all(folder);
 }
 

@@ -3,6 +3,7 @@
 #include "Base/Crc.h"
 #include "Base/File.h"
 #include "Base/Time.h"
+#include "Event/Event.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/Mission/MsCliConnectInternal.h"
 #include "Text/ConstFile.h"
@@ -21,12 +22,15 @@ struct ReconnectRecord {
 };
 static_assert(sizeof(ReconnectRecord) == 48);
 
+ReconnectRecord s_playedBack;  // in such a run, which leaves the player's own as it is
+
 u32 GetCrc(const ReconnectRecord& record) {
     return CrcCompute(0, {reinterpret_cast<const u8*>(&record), offsetof(ReconnectRecord, crc)});
 }
 
 bool ReadRecord(ReconnectRecord* record) {
-    *record = {};
+    *record = s_playedBack;
+    if (EventContextIsPlayback()) return record->time;
     const HFile file = FileOpenId(FILE_RECONNECT, FILE_OPEN_READ);
     if (!file) return false;
     const std::span<const u8> data = FileLock(file);
@@ -43,6 +47,10 @@ bool ReadRecord(ReconnectRecord* record) {
 void MissionReconnectWrite(const ExeAddress& server, const GameKey& gameKey) {
     ReconnectRecord record = {server, gameKey, TimeGetSeconds(), 0};
     record.crc = GetCrc(record);
+    if (EventContextIsPlayback()) {
+        s_playedBack = record;
+        return;
+    }
     const HFile file = FileOpenId(FILE_RECONNECT, FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE);
     if (!file) return;
     FileWrite(file, {reinterpret_cast<const u8*>(&record), sizeof record});
@@ -54,6 +62,8 @@ bool MissionCliReconnectRecordMatches(const GameKey& key) {
     return ReadRecord(&record) && record.gameKey == key && TimeGetSeconds() - record.time < RECENT_SECONDS;
 }
 void MissionCliDeleteReconnectRecord() {
+    s_playedBack = {};
+    if (EventContextIsPlayback()) return;
     char16_t path[FILE_ID_MAX_PATH];
     FileIdToPath(FILE_RECONNECT, path);
     FileDelete(path);
