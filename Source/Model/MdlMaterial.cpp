@@ -236,6 +236,24 @@ HGrMaterial CreateOverlaidMaterial(const MdlLayers& layers, u32 flags, u32 sortO
     return stages.Build(flags, ModelSortOrderFor(sortOrder, GR_TEXOP_LOAD));
 }
 
+// The same where the second one hides the first, as clothes do. Both are mixed before the light falls on them. A body
+// leaves its depth first, so that it isn't seen from inside.
+HGrMaterial CreateClothedMaterial(const MdlLayers& layers, u32 flags, u32 sortOrder) {
+    constexpr u32 KEEP_COLOR = 16;
+    const auto isLit = [&](u32 layer) { return (layers.texFlags[layer] & LIT) == LIT; };
+    if (layers.count != 2 || layers.texOps[0] || layers.texOps[1] != GR_TEXOP_BLEND || !isLit(0) || !isLit(1)) return {};
+    const u32 below = layers.texFlags[0] & ~ARGUMENTS, above = layers.texFlags[1] & ~ARGUMENTS;
+    CStages stages(layers);
+    stages.AddPass(KEEP_COLOR);
+    stages.AddStage(0, GR_STAGE_TEXTURE, GR_TEXOP_LOAD, GR_TEXOP_LOAD, below);
+    stages.AddPass(GR_TEXOP_BLEND);
+    stages.AddStage(0, GR_STAGE_TEXTURE, GR_TEXOP_LOAD, GR_TEXOP_LOAD, below | GR_TEXFLAG_DEPTH_EQUAL);
+    stages.AddStage(1, GR_STAGE_TEXTURE, GR_TEXOP_BLEND, GR_TEXOP_LOAD, above | GR_TEXFLAG_DEPTH_EQUAL);
+    stages.AddStage(1, GR_STAGE_COLOR_DIFFUSE | GR_STAGE_ALPHA_FACTOR, GetLitOp(), GR_TEXOP_LOAD,
+                    above | GR_TEXFLAG_DEPTH_EQUAL);
+    return stages.Build(flags, ModelSortOrderFor(sortOrder, GR_TEXOP_LOAD));
+}
+
 // Light alone fades by itself.
 HGrMaterial ModelSimpleTranslucentMaterial(MdlLayers layers, u32 flags, u32 sortOrder) {
     for (u32 i = 0; i < layers.count; ++i) {
@@ -343,6 +361,7 @@ HGrMaterial ModelBuildTranslucentMaterial(const MdlLayeredMtl& mtl, const MdlLay
     if (mtl.pixelShaderId) material = ModelProgramMaterial(layers, flags, GR_SORT_PARTICLES, false, true);
     if (!material) material = ModelStageMaterial(layers, flags, mtl.sortOrder);
     if (!material) material = CreateOverlaidMaterial(layers, flags, mtl.sortOrder);
+    if (!material) material = CreateClothedMaterial(layers, flags, mtl.sortOrder);
     if (!material) material = ModelSimpleTranslucentMaterial(layers, flags, mtl.sortOrder);
     if (!material && mtl.pixelShaderId) material = ModelProgramMaterial(layers, flags, mtl.sortOrder, false, false);
     return material ? material : ModelMaterialCreate(layers, flags, mtl.sortOrder);

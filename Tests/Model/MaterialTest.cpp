@@ -152,6 +152,26 @@ TEST(ModelMaterial, WhatFadesIsStillFadedAfterAnEffect) {
     EXPECT_EQ(getColor(), faded);
 }
 
+TEST(ModelMaterial, ClothesFadeWithTheBody) {
+    constexpr u8 BLEND = 4;  // as model files number it
+    CModelScene scene;
+    for (const u32 id : {1, 2})
+        scene.WriteTexture(id, [=](u32, u32) { return id == 1 ? 0xFFFFFFFF : 0xFF000000; });
+    const StoredLayer skin{.texFlags = MODULATE | LIT}, shirt{.texture = 1, .texFlags = MODULATE | LIT, .texOp = BLEND};
+    const HModel model = scene.Add(CModelFiles::Write(10, MakeBlock({skin, shirt})), {});
+    scene.LookFrom({0, 200, -20}, {0, 0, -20}, 0.1f);
+    const auto getGreen = [&](u32 opacity) {
+        ModelSetOpacity(model, opacity);
+        scene.Draw();
+        const GrColor color = scene.m_device.Read()[CModelScene::DIMS.x * CModelScene::DIMS.y / 2 + 160];
+        return static_cast<i32>(color >> 8 & 0xFF);
+    };
+    const i32 whole = getGreen(255), nothing = getGreen(0);
+    EXPECT_LT(whole, nothing - 40) << "the shirt is black";
+    EXPECT_NEAR(getGreen(254), whole, 4);
+    EXPECT_NEAR(getGreen(128), (whole + nothing) / 2, 4);
+}
+
 // Else another texture with the same handle would find them.
 TEST(ModelMaterial, SetsGoWithTheTexturesOfTheirInstance) {
     CModelScene scene;
