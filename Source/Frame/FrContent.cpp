@@ -187,7 +187,7 @@ void ApplyOpacity(Frame* frame, f32 effective) {
         if (!FrameFind(id)) return;
     } else {
         for (const HGrModel model : frame->m_models)
-            GrModelSetOpacity(model, alpha);
+            GrModelSetFade(model, alpha);
     }
     for (CFrameChildren children(frame); Frame* child = children.Next();) {
         if (!(child->m_styles & (FRAME_STYLE_POPUP | FRAME_STYLE_OVERLAY)))
@@ -291,8 +291,8 @@ void FrameContentAdd(Frame* frame, std::span<const HGrModel> models, u32 layer, 
 
     if (!(frame->m_state & FRAME_STATE_OWN_OPACITY)) {
         const u32 alpha = ToAlpha(GetEffectiveOpacity(frame));
-        for (u32 i = 0; i < modelCount && alpha != 255; ++i)
-            GrModelSetOpacity(models[i], alpha);
+        for (const HGrModel model : models)
+            GrModelSetFade(model, alpha);
     }
     if (layer == FRAME_CARET_LAYER && (frame != s_caretFrame || !s_isCaretShown)) SetCaretVisible(frame, false);
 }
@@ -358,6 +358,10 @@ void FrameSetOpacity(FrameId frameId, f32 opacity) {
 
 f32 FrameGetOpacity(FrameId frameId) {
     return FrameFromId(frameId)->m_opacity;
+}
+
+f32 FrameGetShownOpacity(FrameId frameId) {
+    return GetEffectiveOpacity(FrameFromId(frameId));
 }
 
 void FrameFade(FrameId frameId, f32 sourceOpacity, f32 targetOpacity, f32 seconds, u32 flags) {

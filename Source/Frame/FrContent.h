@@ -56,3 +56,7 @@ void FrameContentTick(f32 elapsed);
 // Into a layer that is being built. The models become the layer's own, or it duplicates their handles.
 void FrameContentAdd(Frame* frame, std::span<const HGrModel> models, u32 layer, bool takeOwnership);
 std::span<const HGrModel> FrameContentGetLayer(const Frame* frame, u32 layer);
+
+// With that of the frames around it. The layers have it already; this is for what a frame draws by itself, as it does in
+// FRAME_MSG_RENDER_3D.
+f32 FrameGetShownOpacity(FrameId frameId);

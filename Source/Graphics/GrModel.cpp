@@ -40,7 +40,7 @@ void* CGrModel::operator new(std::size_t bytes, u32 submodelCount) {
 CGrModel::CGrModel(u32 submodelCount)
     : CGrIdObject(DDI_ID_MODEL), m_submodel{reinterpret_cast<GrSubmodel*>(this + 1), submodelCount} {
     for (GrSubmodel& submodel : m_submodel)
-        submodel = {nullptr, nullptr, 0xFFFFFFFF, true, false, 0, nullptr};
+        submodel = {nullptr, nullptr, 0xFFFFFFFF, true, false, 255, 0, nullptr};
 }
 
 CGrModel::~CGrModel() {
@@ -84,6 +84,12 @@ void CGrModel::SetFrustum(GrFrustum* frustum) {
     frustum->AddRef();
     Drop(m_frustum);
     m_frustum = frustum;
+}
+
+void CGrModel::SetColor(u32 submodel, GrColor color) const {
+    GrSubmodel& target = m_submodel[submodel];
+    target.alpha = static_cast<u8>(color >> 24);
+    target.color = (color & 0xFFFFFF) | (target.alpha * m_fade + 127u) / 255 << 24;
 }
 
 GrMatrix CGrModel::GetGroupMatrix(const GrGroup& group) const {
@@ -148,7 +154,7 @@ HGrModel GrModelCreate(u32 count, const HGrGeoset* geometry, const HGrMaterial* 
     for (u32 i = 0; i < count; ++i) {
         model->SetGeometry(i, GrGeometryFromHandle(geometry[i]));
         model->SetMaterial(i, GrMaterialFromHandle(materials[i]));
-        if (colors) model->m_submodel[i].color = colors[i];
+        if (colors) model->SetColor(i, colors[i]);
     }
     return MakeHandle(model);
 }
@@ -210,6 +216,7 @@ HGrModel GrModelClone(HGrModel model) {
         clone->SetGeometry(i, from.geometry);
         clone->SetMaterial(i, from.material);
         to.color = from.color;
+        to.alpha = from.alpha;
         to.visible = from.visible;
         to.constCount = from.constCount;
         if (from.constCount)
@@ -219,6 +226,7 @@ HGrModel GrModelClone(HGrModel model) {
     clone->m_tag = source->m_tag;
     clone->m_mode = source->m_mode;
     clone->m_isJoinable = source->m_isJoinable;
+    clone->m_fade = source->m_fade;
     if (source->m_frustum) clone->SetFrustum(source->m_frustum);
     if ((clone->m_lightZone = source->m_lightZone)) clone->m_lightZone->AddRef();
     clone->m_worldToCombined.Assign(source->m_worldToCombined.Span());
@@ -252,21 +260,34 @@ void GrModelSetGeosets(HGrModel model, std::span<const HGrGeoset> geometry) {
 
 void GrModelSetColor(HGrModel model, GrColor color) {
     const CGrModel* ptr = GrModelFromHandle(model);
-    for (GrSubmodel& submodel : ptr->m_submodel)
-        submodel.color = color;
+    for (u32 i = 0; i < ptr->m_submodel.Count(); ++i)
+        ptr->SetColor(i, color);
     ptr->DrawsAnew();
 }
 
 void GrModelSetSubmodelColor(HGrModel model, u32 submodel, GrColor color) {
     const CGrModel* ptr = Checked(model, submodel);
-    ptr->m_submodel[submodel].color = color;
+    ptr->SetColor(submodel, color);
     ptr->DrawsAnew();
+}
+
+static void SetAlpha(const CGrModel* model, u32 submodel, u32 alpha) {
+    model->SetColor(submodel, (model->m_submodel[submodel].color & 0xFFFFFF) | alpha << 24);
 }
 
 void GrModelSetOpacity(HGrModel model, u32 alpha) {
     const CGrModel* ptr = GrModelFromHandle(model);
-    for (GrSubmodel& submodel : ptr->m_submodel)
-        submodel.color = (submodel.color & 0xFFFFFF) | std::min(alpha, 255u) << 24;
+    for (u32 i = 0; i < ptr->m_submodel.Count(); ++i)
+        SetAlpha(ptr, i, std::min(alpha, 255u));
+    ptr->DrawsAnew();
+}
+
+void GrModelSetFade(HGrModel model, u32 alpha) {
+    CGrModel* ptr = GrModelFromHandle(model);
+    ASSERT(alpha <= 255);
+    if (std::exchange(ptr->m_fade, static_cast<u8>(alpha)) == alpha) return;
+    for (u32 i = 0; i < ptr->m_submodel.Count(); ++i)
+        SetAlpha(ptr, i, ptr->m_submodel[i].alpha);
     ptr->DrawsAnew();
 }
 

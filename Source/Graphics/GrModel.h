@@ -31,6 +31,7 @@ void GrModelSetGeosets(HGrModel model, std::span<const HGrGeoset> geometry);  //
 void GrModelSetColor(HGrModel model, GrColor color);
 void GrModelSetSubmodelColor(HGrModel model, u32 submodel, GrColor color);
 void GrModelSetOpacity(HGrModel model, u32 alpha);  // 0 to 255
+void GrModelSetFade(HGrModel model, u32 alpha);     // likewise, of what it belongs to: it is drawn with both
 void GrModelSetSubmodelParam(HGrModel model, u32 submodel, u32 constant, const Coord4f& value);
 void GrModelSetVisible(HGrModel model, bool visible);
 void GrModelShowSubmodel(HGrModel model, u32 submodel, bool visible);

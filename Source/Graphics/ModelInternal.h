@@ -14,6 +14,7 @@ struct GrSubmodel {
     GrColor color;
     bool visible;
     bool dynamic;  // the geometry is a CGrDynBase
+    u8 alpha;      // of its own; the colour has what the model's fade leaves of it
     u32 constCount;
     DdiMatConst* consts;  // sorted by index
 };
@@ -35,6 +36,7 @@ public:
     void SetGeometry(u32 submodel, CGrGeometry* geometry);
     void SetMaterial(u32 submodel, CGrMaterial* material);
     void SetFrustum(GrFrustum* frustum);
+    void SetColor(u32 submodel, GrColor color) const;
 
     void DrawsAnew() const {  // what was queued for it doesn't hold any more
         if (m_keeper) m_keeper->Forget();
@@ -59,6 +61,7 @@ public:
     bool m_boundsChanged = true;
     bool m_hasDynamic = false;  // whose bounds change by themselves
     bool m_isJoinable = false;
+    u8 m_fade = 255;
     u32 m_queueStamp = 0;       // of the run that keeps it
     u32 m_renderRefCount = 0;   // runs that keep it
     GrFrustum* m_frustum = nullptr;

@@ -3,6 +3,7 @@
 #include "Frame/FrModel.h"
 #include "Frame/FrameScene.h"
 #include "Graphics/GrDevice.h"
+#include "Graphics/GrModel.h"
 #include "Image/ImgFormat.h"
 
 // When frames are asked to draw, and how their models fade. What it looks like is for PictureTest.cpp.
@@ -146,6 +147,29 @@ TEST_F(FrameContent, FadesWithItsParent) {
     EXPECT_TRUE(FrameIsValid(parent));
     Tick();
     EXPECT_FALSE(FrameIsValid(parent));
+}
+
+TEST_F(FrameContent, LeavesModelsTheirOwnOpacity) {
+    const FrameId id = m_scene->Add("pale", "", {0, 0, 50, 50}, 0, [](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId != FRAME_MSG_DRAW || !(static_cast<const FrameMsgDraw*>(msg)->layers >> FRAME_TEXT_LAYER & 1))
+            return;
+        HGrModel model;
+        FrameAddMaterialQuad(hdr.frameId, {0, 0, 9, 9}, FrameModelColorMaterial(0xFFFFFFFF), {1, 1}, {},
+                             FRAME_TEXT_LAYER, &model);
+        GrModelSetOpacity(model, 100);
+        HandleClose(model);
+    });
+    for (const bool isAnew : {false, true}) {
+        for (const auto& [opacity, alpha] : {std::pair{0.5f, 50}, {0.25f, 25}, {1.0f, 100}}) {
+            FrameSetOpacity(id, opacity);
+            if (isAnew) FrameInvalidate(id);
+            Tick();
+            EXPECT_EQ(GetAlpha(id), alpha) << isAnew;
+        }
+    }
+    FrameSetOpacity(id, 0.5f);
+    GrModelSetColor(FrameContentGetLayer(FrameFromId(id), FRAME_TEXT_LAYER)[0], 0xC8FFFFFF);  // 200
+    EXPECT_EQ(GetAlpha(id), 100);
 }
 
 TEST_F(FrameContent, ShowsTheCaretWhereTheKeysGo) {

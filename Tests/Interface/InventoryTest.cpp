@@ -12,7 +12,9 @@
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmViewInternal.h"
+#include "Graphics/GrDevice.h"
 #include "Graphics/ModelInternal.h"
+#include "Image/ImgFormat.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Realm/Game/Items.h"
@@ -20,6 +22,7 @@
 #include "View/AvApi.h"
 #include "Windows/Hud/GmWeaponBar.h"
 #include "Windows/Inventory/InvInternal.h"
+#include "Windows/Item/GmDoll.h"
 #include "Windows/Item/GmItemSplit.h"
 #include "Windows/Item/GmTradeCart.h"
 
@@ -61,6 +64,39 @@ FrameId GetCellOf(u32 fileId) {
 }
 u32 GetItemIn(u32 cell) {
     return GmCtlItemGetItem(GetCell(cell));
+}
+
+// ---- What is seen ----
+
+FrameId FindDoll(FrameId parentId) {
+    if (FrameHasClass(parentId, GmDollProc)) return parentId;
+    for (FrameId id = FrameGetRelative(parentId, FRAME_REL_CHILD_FIRST); id;
+         id = FrameGetRelative(parentId, FRAME_REL_CHILD_NEXT, id))
+        if (const FrameId found = FindDoll(id)) return found;
+    return 0;
+}
+u32 GroundProc(const FrameHdr* hdr, const void* msg, void* out) {  // in place of the world, which isn't drawn
+    if (hdr->msgId == FRAME_MSG_RENDER_3D) GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF30506A);
+    return FrameDefProc(hdr, msg, out);
+}
+std::vector<GrColor> ReadDoll() {  // the pixels where it stands
+    const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
+    std::vector<GrColor> screen(std::size_t{width} * height), pixels;
+    EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, {width, height}, screen.data()));
+    const Coord2f middle = FrameScreenFraction(GetMiddle(FindDoll(GetInventory())));
+    const u32 x = static_cast<u32>(middle.x * static_cast<f32>(width));
+    const u32 y = static_cast<u32>((1 - middle.y) * static_cast<f32>(height));
+    constexpr u32 REACH = 40;
+    for (u32 row = y - REACH; row < y + REACH; ++row)
+        pixels.insert(pixels.end(), &screen[row * width + x - REACH], &screen[row * width + x + REACH]);
+    return pixels;
+}
+u32 CountDifferent(const std::vector<GrColor>& a, const std::vector<GrColor>& b) {
+    constexpr i32 SLIGHT = 8;
+    u32 count = 0;
+    for (std::size_t i = 0; i < a.size(); ++i)
+        count += std::abs(static_cast<i32>(a[i] >> 8 & 0xFF) - static_cast<i32>(b[i] >> 8 & 0xFF)) > SLIGHT;
+    return count;
 }
 
 // ---- The mouse ----
@@ -254,6 +290,33 @@ TEST_F(InventoryDeathTest, ItsIconsAreAsPaleAsTheWindowAlsoWhenTheyAreDrawnAnew)
                   for (const GrSubmodel& submodel : GrModelFromHandle(model)->m_submodel)
                       EXPECT_EQ(submodel.color >> 24, 128u);
           })});
+}
+
+TEST_F(InventoryDeathTest, ItsFigureFadesWithIt) {
+    static std::vector<GrColor> s_without;
+    constexpr u32 SEEN = 500;  // pixels
+    const auto showDoll = [](bool isShown) { FrameEnableRender3d(FindDoll(GetInventory()), isShown); };
+    const auto countPixels = [] { return CountDifferent(ReadDoll(), s_without); };
+    Play({OpenBackpack(), Do([=] {
+              constexpr i32 CODE = -2, LAYER_BEHIND = -6;
+              FrameSetLayer(FrameCreate(GetGameView(), FRAME_STYLE_FILL | FRAME_STYLE_NORMALIZED_INPUT, CODE, GroundProc),
+                            LAYER_BEHIND);
+              AvHideLabels();
+              showDoll(false);
+          }),
+          Do([=] {
+              s_without = ReadDoll();
+              showDoll(true);
+          }),
+          Until("the figure", [=] { return countPixels() > SEEN; }), Do([=] {
+              FrameSetOpacity(GetInventory(), 0.01f);
+              showDoll(false);
+          }),
+          Do([=] {
+              s_without = ReadDoll();
+              showDoll(true);
+          }),
+          Do([=] { EXPECT_LT(countPixels(), SEEN); })});
 }
 
 TEST_F(InventoryDeathTest, DropsWhatIsNotBoundOnTheGround) {

@@ -47,7 +47,7 @@ class CStoreTab : public CUiCtl {
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
-        constexpr GrColor COLOR_DISABLED = 0xFF8F8F8F;  // the page's fade sets the alpha
+        constexpr GrColor COLOR_DISABLED = 0x8F8F8F8F;
         const auto art =
             std::ranges::find_if(s_tabArt, [this](const auto& row) { return FrameTestStyles(m_frameId, row.style); });
         const HFrameImageList images = s_tabImages[art - s_tabArt];
@@ -72,7 +72,7 @@ class CStoreTab : public CUiCtl {
         constexpr f32 NEAR = 0.1f;
         MathSmoothDamp(m_pulse, seconds);
         if (std::fabs(m_pulse.value - m_pulse.target) < NEAR) m_pulse.target = 1 - m_pulse.target;
-        const f32 opacity = std::clamp(m_pulse.value, 0.0f, 1.0f) * FrameGetOpacity(FrameGetParent(m_frameId));
+        const f32 opacity = std::clamp(m_pulse.value, 0.0f, 1.0f);
         if (m_highlight) GrModelSetOpacity(m_highlight, static_cast<u32>(opacity * 255));
     }
 

@@ -43,10 +43,6 @@ class CGmAgentDialogue : public CGmTransient {
         m_seconds = GmTextWidthEstimate(text.IsEmpty() ? u"" : text.Data());
         SetDuration(m_seconds);
     }
-    void OnFrameUpdate(const FrameMsgUpdate&) override {
-        const f32 opacity = FrameGetOpacity(m_frameId);
-        FrameSendMsg(m_portraitId, DOLL_MSG_SET_OPACITY, &opacity);
-    }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (GmTransientIsDismissal(mouse)) FrameDestroy(m_frameId);
     }
@@ -89,8 +85,6 @@ class CGmAgentDialogue : public CGmTransient {
         HandleClose(composite);
         const DollFocus face{DOLL_FOCUS_PORTRAIT, true};
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_FOCUS, &face);
-        OnFrameUpdate({});
-        Subscribe({FRAME_MSG_UPDATE});
         Rearrange();
     }
     void Dress(u32 appearance) const {

@@ -40,10 +40,6 @@ class CTeamCard : public CUiCtl {
         FrameFade(m_frameId, 0, 1, 1);
         FrameSetTimer(m_frameId, TIMER_LEAVE, STAY_SECONDS);
     }
-    void OnFrameUpdate(const FrameMsgUpdate&) override {
-        const f32 opacity = FrameGetOpacity(m_frameId);
-        Send(CHILD_DOLL, DOLL_MSG_SET_OPACITY, &opacity);
-    }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 x = SIZE.height + GAP, width = layout.size.width - x;
@@ -78,17 +74,12 @@ class CTeamCard : public CUiCtl {
         const u32 color = std::min(MissionCliGetPartyColor(partyId), COLOR_IDS - 1);
         const DollTint tint{ConstColorGetTeam(color ? color : COLOR_IDS - 1), true};
         const DollFocus focus{FOCUS_CAPE, true};
-        const f32 opacity = 0;
         FrameSendMsg(dollId, DOLL_MSG_SET_MASK, ALL_BUT_THE_CAPE);
         FrameSendMsg(dollId, DOLL_MSG_SET_TINT, &tint);
         FrameSendMsg(dollId, DOLL_MSG_SET_EMBLEM, MissionCliGetPartyTabard(partyId));
         FrameSendMsg(dollId, DOLL_MSG_SET_TEAM_COLOR, color);
         FrameSendMsg(dollId, DOLL_MSG_SET_FOCUS, &focus);
-        FrameSendMsg(dollId, DOLL_MSG_SET_OPACITY, &opacity);
     }
-
-public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CTeamCard::OnFrameUpdate>()};
 };
 
 constexpr FrameMsgProc GmMatchTeamProc = UiCtlProc<CTeamCard>;

@@ -77,11 +77,6 @@ public:
         if (GmTransientIsDismissal(mouse)) FrameDestroy(m_frameId);
     }
 
-    void OnFrameUpdate(const FrameMsgUpdate&) override {  // a doll doesn't fade with the frames around it
-        const f32 opacity = FrameGetOpacity(m_frameId);
-        Send(CHILD_PICTURE, DOLL_MSG_SET_OPACITY, &opacity);
-    }
-
 private:
     void OnShow() override {
         CommCliPostCodedText(COMM_SYSTEM, m_chatLine.c_str());
@@ -111,7 +106,6 @@ private:
         FrameSendMsg(dollId, DOLL_MSG_SET_CONTROL, &still);
         FrameSendMsg(dollId, DOLL_MSG_SET_TINT, &tint);
         FrameSendMsg(dollId, DOLL_MSG_SET_FOCUS, &portrait);
-        Subscribe({FRAME_MSG_UPDATE});
         const HeroRow row = ConstHeroGetData(hero.hero);
         BuildTexts(HERO_TEXTS, TextEncodeId(row.name), TextEncodeId(row.description));
     }

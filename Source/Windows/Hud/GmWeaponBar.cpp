@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "Base/Str.h"
 #include "Game/Char/CharCli.h"
@@ -48,7 +47,7 @@ protected:
              {std::pair{items.offItem, LAYER_OFF_HAND}, {items.mainItem, LAYER_MAIN_HAND}})
             if (UiIsLayer(draw, layer) && ItemCliValidate(itemId))
                 GmCtlItemAddIcon(m_frameId, {rect.left + margin, rect.bottom, rect.right - margin, rect.top},
-                                 UiIconGetItem(itemId), {}, layer);
+                                 UiIconGetItem(itemId), 255, layer);
         if (UiIsLayer(draw, LAYER_KEY))
             GmCtlItemAddKeyLabel(m_frameId, {rect.right - label, rect.bottom, rect.right, rect.bottom + label},
                                  FILE_KEYS, key, LAYER_KEY);

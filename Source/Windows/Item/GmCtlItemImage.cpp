@@ -173,10 +173,7 @@ class CItemImage : public CUiCtl {
         if (m_flags & GM_CTL_ITEM_DISABLED) return 3;
         return m_flags & GM_CTL_ITEM_DRAGGED ? 2 : m_flags & GM_CTL_ITEM_HIGHLIGHT ? 1 : 0;
     }
-    std::optional<u32> GetOpacity() const {
-        constexpr u32 PALE = 192;
-        return m_flags & GM_CTL_ITEM_DRAGGED ? std::optional(PALE) : std::nullopt;
-    }
+    u32 GetOpacity() const { return m_flags & GM_CTL_ITEM_DRAGGED ? 192 : 255; }
     HGrTexture GetIcon() const {
         if (m_flags & GM_CTL_ITEM_PLACEHOLDER)
             return GrTextureCreateFromFile(ConstFileName(FILE_PLACEHOLDER),
@@ -259,14 +256,14 @@ void GmCtlItemAddKeyLabel(FrameId frameId, const Rect4f& rect, u32 fileId, u32 k
     if (cell != GM_KEY_LABEL_NONE) GmItemAddCell(frameId, rect, {fileId, {128, 128}, {24, 24}}, cell, layer);
 }
 
-void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, std::optional<u32> opacity, u32 layer) {
+void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, u32 opacity, u32 layer) {
     ASSERT(icon);
     const u32 op = GR_TEXOP_BLEND;
     const HGrMaterial material = GrMaterialCreate(1, &icon, &op, &GM_ITEM_TINTED, nullptr, nullptr,
                                                   GR_MATERIAL_FLAT | GR_MATERIAL_WAIT_UNTIL_READY, 0);
     HGrModel model;
     FrameAddMaterialQuad(frameId, rect, material, {GM_ITEM_ICON_WIDTH, 1}, {}, layer, &model);
-    if (opacity) GrModelSetOpacity(model, *opacity);
+    GrModelSetOpacity(model, opacity);
     HandleClose(model);
     HandleClose(material);
     HandleClose(icon);

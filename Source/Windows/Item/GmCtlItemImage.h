@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "Frame/FrApi.h"
 
 // An item as every window shows it: its icon in a cell, with marks, the count of its stack and its tooltip. The create
@@ -69,4 +67,4 @@ void GmCtlItemAddKeyLabel(FrameId frameId, const Rect4f& rect, u32 fileId, u32 k
 // Only a part of an icon's width holds the picture.
 constexpr f32 GM_ITEM_ICON_WIDTH = 0.8125f;
 void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon,  // which it closes
-                      std::optional<u32> opacity /* none: that of the frame */, u32 layer);
+                      u32 opacity, u32 layer);

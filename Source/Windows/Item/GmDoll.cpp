@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "Frame/FrContent.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemCli.h"
 #include "Graphics/GrDevice.h"
@@ -234,7 +235,6 @@ private:
         for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
             ApplySlot(slot);
         ApplySlot(ITEM_EQUIP_PRIMARY_HAND, UI_CHAR_MODEL_ALTERNATE_POSE);
-        SetOpacity(m_opacity);
         if (!Has(DOLL_STYLE_SAME_HEIGHT) || !m_model) return;
         constexpr f32 HEIGHT = 72;
         f32 radius = 0, top = 0, bottom = 0;
@@ -273,10 +273,7 @@ private:
         if (changed & DOLL_HIDE_COSTUME_1) ApplySlot(ITEM_EQUIP_COSTUME_1);
         if (changed & DOLL_HIDE_COSTUME_2) ApplySlot(ITEM_EQUIP_COSTUME_2);
     }
-    void SetOpacity(f32 opacity) {
-        m_opacity = std::clamp(opacity, 0.0f, 1.0f);
-        if (m_model) ModelSetOpacity(m_model, static_cast<u32>(m_opacity * 255));
-    }
+    void SetOpacity(f32 opacity) { m_opacity = std::clamp(opacity, 0.0f, 1.0f); }
 
     // ---- The camera ----
 
@@ -380,7 +377,7 @@ private:
                                 false);
         }
     }
-    void RenderFigure(f32 seconds) {
+    void RenderFigure(f32 seconds, f32 opacity) {
         constexpr f32 FAR_PLANE = 250;
         const Coord3f eye = GetEye(), view = MathNormalize(m_target.value - eye);
         PlaceLights(view);
@@ -389,6 +386,7 @@ private:
         FrameSetProjection(m_frameId, m_fov.value, FAR_PLANE, GR_PERSPECTIVE_WIDTH);
         ModelPushView();
         ModelSetView(eye, view);
+        ModelSetOpacity(m_model, static_cast<u32>(opacity * 255));
         m_grModels.Truncate(0);
         ModelAnimate(m_model, m_holdTime > 0 ? 0 : seconds, &m_grModels, 0);
         m_holdTime = std::max(m_holdTime - seconds, 0.0f);
@@ -411,8 +409,9 @@ private:
         GrDeviceSetHaze({}, 0, 0, 0);
         GrDeviceSetHazeRange({}, 0, 0);
         GrDeviceClear({}, GR_CLEAR_DEPTH, 0);  // the background leaves the depth alone
-        if (m_background && !GrDeviceGetState({})) m_background->Render(m_frameId, m_opacity);
-        if (m_model && m_mask != DOLL_MASK_ALL) RenderFigure(msg.elapsed);
+        const f32 opacity = m_opacity * FrameGetShownOpacity(m_frameId);
+        if (m_background && !GrDeviceGetState({})) m_background->Render(m_frameId, opacity);
+        if (m_model && m_mask != DOLL_MASK_ALL) RenderFigure(msg.elapsed, opacity);
         GrDevicePopHaze({});
         GrTransformPop(GR_TRANSFORM_VIEW);
         GrTransformPop(GR_TRANSFORM_PROJECTION);

@@ -7,7 +7,6 @@
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiModel.h"
 #include "Windows/Item/GmCtlItemImage.h"
 
 constexpr u32 FILE_CURSOR_HAND = 134684, FILE_CURSOR_DROP = 9075, FILE_CURSOR_NO_DROP = 8957, FILE_REFUSED = 89820;
@@ -18,9 +17,7 @@ void GmItemAddCell(FrameId frameId, const Rect4f& rect, const GmItemSheet& sheet
     FrameAddArt(frameId, rect, ConstFileName(sheet.fileId), sheet.dims,
                 {cell % columns * sheet.cell.x, cell / columns * sheet.cell.y}, sheet.cell, GR_TEXOP_BLEND,
                 GM_ITEM_TINTED, layer, &model);
-    constexpr GrColor WHITE = 0xFFFFFFFF;  // as it is: it has the frame's opacity by now
-    if (color != WHITE)
-        GrModelSetColor(model, UiWithAlpha(color, static_cast<f32>(color >> 24) * FrameGetOpacity(frameId)));
+    GrModelSetColor(model, color);
     HandleClose(model);
 }
 
