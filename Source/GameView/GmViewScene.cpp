@@ -94,6 +94,8 @@ bool HasFallen() {
 
 void ColorPicture() {
     if (HasFallen()) {
+        PostProcSetMotionBlurTarget(0, 1);
+        PostProcSetDistortionTarget(0, 1, 1);
         PostProcSetTintTarget(0, 0xFF000000, 0.4f);
         return PostProcBlendIn(4);
     }

@@ -296,6 +296,8 @@ TEST_F(GameViewDeathTest, WhoRisesSeesThroughBadAirAsBefore) {
               EXPECT_LT(getTint(), 0.1f);
               FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &NONE);
               EXPECT_TRUE(SeesGrey());
+              EXPECT_LT(PostProcGetState().motionBlur.x, 0.01f);
+              EXPECT_LT(PostProcGetState().distortion.x, 0.001f) << "he sees waves where there is no bad air";
               FrameBroadcastMsg(UI_MSG_SCREEN_EFFECT, &AIR);
               EXPECT_TRUE(SeesGrey());
               FightRaise(*GetRealmPlayer().agent, 1);
