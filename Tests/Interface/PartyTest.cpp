@@ -73,8 +73,8 @@ GameStep UntilTitle(FrameId (*find)(), std::u16string_view title) {
 GameStep UntilSize(u32 size) {
     return Until("the party has its size", [=] { return PtGetPartySize(PT_OWN_PARTY) == size; });
 }
-GameStep Settle() {
-    return Do([] {}, 4);
+GameStep Settle() {  // for so long that the buttons below can be pressed again
+    return Do([] {}, 12);
 }
 f32 GetHeight(FrameId id) {
     Size2f size;
@@ -156,7 +156,12 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
               CInGame::Get().sent.clear();
               ClickAgainOn(Formation({LEAVE}));
               EXPECT_FALSE(TakeSent<PartyCmdLeave>()) << "the second half of a double click was for \"Remove\"";
+              const FrameMsgRect moved{};  // as somebody else goes
+              FrameSend(FrameFromId(Formation({LEAVE})), FRAME_MSG_RECT_CHANGED, &moved);
+              ClickOn(Formation({LEAVE}));
+              EXPECT_FALSE(TakeSent<PartyCmdLeave>()) << "it was meant for the button that was there before";
           }),
+          Settle(),
           Click([] { return Formation({LEAVE}); }),
           UntilSize(1),
           Settle(),

@@ -1,4 +1,5 @@
 #include "Base/Str.h"
+#include "Base/Time.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
@@ -26,7 +27,15 @@ class CPtActionBtn : public CUiCtl {
         Update();
     }
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
-        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Perform();
+        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && std::exchange(m_isMeant, true)) Perform();
+    }
+    // The buttons move as others come and go. Whoever presses one just then has meant another one, also with his first
+    // press.
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
+        constexpr u32 WARY_MS = 300;
+        if (msgId == FRAME_MSG_RECT_CHANGED) m_movedMs = TimeGetMs();
+        if (msgId == FRAME_MSG_MOUSE_DOWN) m_isMeant = TimeGetMs() - m_movedMs >= WARY_MS;
+        return false;
     }
 
     void Press() {
@@ -77,6 +86,8 @@ class CPtActionBtn : public CUiCtl {
     }
 
     u32 m_type = PARTY_BUTTON_TYPES;
+    u32 m_movedMs = 0;
+    bool m_isMeant = true;  // by the press
     PartySelection m_selection;
     u32 m_tip = TEXT_NONE;
 
