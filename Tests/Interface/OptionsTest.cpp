@@ -1,5 +1,6 @@
 #include "Base/Key.h"
 #include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Frame/Controls/CtlText.h"
@@ -109,6 +110,33 @@ TEST_F(OptionsDeathTest, BringTheWindowBackToItsPlace) {
         EXPECT_EQ(GrDeviceGetMetric({}, GR_METRIC_WINDOW_X), 30u);
         EXPECT_EQ(GrDeviceGetMetric({}, GR_METRIC_WINDOW_Y), 40u);
     }});
+}
+
+TEST_F(OptionsDeathTest, LanguagesStayOpenWhileTextsComeLate) {
+    static constexpr auto getList = [] { return Child(PAGE_GENERAL, 33); };
+    static constexpr auto openAndGetTexts = [] {
+        constexpr u32 KEEP_FONTS = 1, TEMPORARY = 2;
+        FrameSetFocus(getList());
+        PressKey(KEY_DOWN);
+        FrameSetLanguage(UiLanguageGet(LANGUAGE_USE_TEXT), KEEP_FONTS | TEMPORARY);  // as with each such file
+    };
+    static u32 s_count;
+    Play({Open,
+          [] {
+              s_count = CtlDropListGetItemCount(getList());
+              EXPECT_GT(s_count, 1u);
+              openAndGetTexts();
+          },
+          [] {
+              EXPECT_TRUE(CtlDropListIsOpen(getList()));
+              PressKey(KEY_ESCAPE);
+          },
+          [] {
+              EXPECT_FALSE(CtlDropListIsOpen(getList()));
+              EXPECT_EQ(CtlDropListGetItemCount(getList()), s_count);
+              openAndGetTexts();
+              FrameDestroy(s_optionsId);
+          }});
 }
 
 TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {

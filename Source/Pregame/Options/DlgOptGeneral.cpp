@@ -219,6 +219,9 @@ class CGeneral : public CUiCtl {
     }
     void FillLanguages() {
         const FrameId textId = Child(CHILD_TEXT_LANGUAGE), audioId = Child(CHILD_AUDIO_LANGUAGE);
+        // Texts may come while the player chooses. What is new waits until he has closed the list.
+        m_isFillDue = CtlDropListIsOpen(textId) || CtlDropListIsOpen(audioId);
+        if (m_isFillDue) return;
         CtlDropListClear(textId);
         CtlDropListClear(audioId);
         CtlDropListAddItem(audioId, TextEncodeId(TEXT_AUDIO_AS_TEXT), AUDIO_AS_TEXT);
@@ -279,6 +282,8 @@ class CGeneral : public CUiCtl {
                 PrefSetFlag(check->flag, (notify.notifyId == OPT_NOTIFY_CHECKED) != check->isInverted);
         } else if (notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT) {
             OnSelect(notify.childCode, notify.param.Value());
+        } else if (notify.notifyId == CTL_DROPLIST_NOTIFY_CLOSE) {
+            if (m_isFillDue) FillLanguages();
         } else if (notify.notifyId == CTL_SLIDER_NOTIFY_RELEASE) {
             const u32 value = notify.param.Value();
             if (notify.childCode == CHILD_FLOATER) PrefSetValue(PREF_VALUE_FLOATER_SCALE, value);
@@ -312,6 +317,7 @@ class CGeneral : public CUiCtl {
     std::u16string m_decodedNativeLanguageNames[NATIVE_NAMES];
     u32 m_namesKnown = 0;
     bool m_isFilterFixed = false;
+    bool m_isFillDue = false;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CGeneral::OnFrameLanguage>(),
