@@ -147,6 +147,10 @@ TEST_F(LoginDeathTest, LeadsOverTheLicenceToTheEnd) {
            },
            [] {
                EXPECT_TRUE(PictureLooksLike("Interface", "Licence", DIMS));
+               const FrameId lineId = CtlFrameListGetItemFrameId(CtlViewGetPage(FrameGetChild(Dialog(DLG_EULA), 1)), 0);
+               constexpr u32 KEEP_FONTS = 1, TEMPORARY = 2;
+               FrameSetLanguage(TextGetLanguage(), KEEP_FONTS | TEMPORARY);  // as when a file of texts comes late
+               EXPECT_TRUE(FrameIsValid(lineId)) << "whoever reads loses his place";
                Press(KEY_ENTER);
                EXPECT_EQ(s_told, u32{LOGIN_NOTIFY_DONE});
            }});

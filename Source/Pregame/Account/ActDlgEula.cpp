@@ -54,6 +54,7 @@ private:
         Load();
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override {
+        if (!m_text.empty() && TextGetLanguage() == m_language) return;  // other texts have come late
         CtlFrameListClear(Child(CHILD_TEXT));  // before the text that its lines show
         Release();
         Load();
@@ -65,8 +66,8 @@ private:
         ASSERT(!m_file);
         ASSERT(m_text.empty());
         const ConstEula& eula = ConstEulaGet(static_cast<i32>(m_territory));
-        const u32 language = TextGetLanguage();
-        m_file = FileOpenId(eula.files[language < arrsize(eula.files) ? language : 0], FILE_OPEN_READ);
+        m_language = TextGetLanguage();
+        m_file = FileOpenId(eula.files[m_language < arrsize(eula.files) ? m_language : 0], FILE_OPEN_READ);
         if (m_file) m_text = FileLockText(m_file);
         m_version = eula.version;
         Enable(CHILD_BTN_ACCEPT, !m_text.empty());
@@ -106,6 +107,7 @@ private:
 
     u32 m_territory = 0xFFFFFFFF;
     u32 m_version = 0;
+    u32 m_language = 0;
     HFile m_file;
     std::span<const char16_t> m_text;
     f32 m_width = 0;  // for which the lines were made
