@@ -104,6 +104,13 @@ void SetActive(Player& player, u32 quest) {
     player.session->Say(CharMsgQuestActive{.quest = quest ? quest : QUESTS});
 }
 
+bool IsGathered(const Quest& quest) {
+    return quest.fetch && !quest.talkTo;
+}
+u32 CountGathered(const Player& player, const Quest& quest) {
+    return std::min(player.sheet.inventory.Count(*quest.fetch), quest.count);
+}
+
 void SetProgress(Player& player, const Quest& quest, u32 progress) {
     progress = std::min(progress, quest.count);
     if (std::exchange(player.sheet.quests[quest.number].progress, progress) == progress) return;
@@ -282,7 +289,8 @@ u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text) {
 
 bool QuestAccept(Player& player, const Quest& quest) {
     if (!HandErrand(player, quest)) return false;
-    player.sheet.quests[quest.number] = {};
+    // What he has already is no news later on.
+    player.sheet.quests[quest.number] = {.progress = IsGathered(quest) ? CountGathered(player, quest) : 0};
     TellQuest(player, quest);
     SetActive(player, quest.number);
     TellMarkers(player);
@@ -293,7 +301,7 @@ void QuestReward(Player& player, const Quest& quest) {
     Hand(player, quest.reward);
     player.sheet.quests[quest.number].isRewarded = true;
     TellRewarded(player);
-    if (quest.fetch && !quest.talkTo) ItemsConsume(player, {quest.fetch, quest.count});
+    if (IsGathered(quest)) ItemsConsume(player, {quest.fetch, quest.count});
     ItemsAddGold(player, static_cast<i32>(quest.gold));
     BuildGainExperience(player, quest.experience);
     TakeFromLog(player, quest);
@@ -322,6 +330,5 @@ const Quest* QuestOnTalk(Player& player, const Person& person) {
 
 void QuestStep(Player& player) {
     for (const Quest& quest : GetWorld(player).quests)
-        if (quest.fetch && !quest.talkTo && IsInLog(player, quest))
-            SetProgress(player, quest, player.sheet.inventory.Count(*quest.fetch));
+        if (IsGathered(quest) && IsInLog(player, quest)) SetProgress(player, quest, CountGathered(player, quest));
 }

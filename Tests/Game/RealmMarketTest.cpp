@@ -1,4 +1,6 @@
 #include "Game/Account/AccountWire.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Builds.h"
@@ -138,6 +140,22 @@ TEST_F(RealmMarket, AFittedWeaponKnowsItsOwnersNewName) {
     Sheet other = SheetLoad(m_realm.world, account, *account.Find(BJARNE)).value();
     EXPECT_EQ(other.heroHands[HERO_MERCENARY][0]->owner, renamed->name);
     EXPECT_TRUE(std::ranges::equal(account.notes[u"AccountName"], renamed->name)) << "so does the account";
+}
+
+TEST_F(RealmMarket, WhatOneHasAlreadyCountsForAQuestWithoutBeingNews) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const Quest& quest = *m_realm.world.FindQuest(2);
+    ASSERT_EQ(anna.Count(u"Tusk"), 1u);
+    ChatMsgText news{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_QUEST_UPDATED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}).CopyTo(news.codedText);
+    anna.Forget();
+    QuestAccept(*anna, quest);
+    QuestStep(*anna);
+    EXPECT_FALSE(anna.HasHeard(news)) << "the quest is new";
+    EXPECT_EQ(anna->sheet.quests[quest.number].progress, 1u);
+    Give(anna, u"Tusk");
+    QuestStep(*anna);
+    EXPECT_TRUE(anna.HasHeard(news));
 }
 
 TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
