@@ -1,3 +1,4 @@
+#include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Account/AccountWire.h"
@@ -104,6 +105,10 @@ void TypeQuantity(i32 detailCode, i32 quantityCode, std::u16string_view digits) 
     FrameSetFocus(0);
 }
 
+u32 GetQuantity(i32 detailCode) {
+    return UiGet(Part(detailCode), VN_ITEM_MSG_GET_QUANTITY);
+}
+
 void SetRewardPoints(u32 points) {
     CharMsgStats stats{.statCount = arrsize(stats.stats)};
     for (u32 stat = 0; stat < stats.statCount; ++stat)
@@ -158,9 +163,32 @@ TEST_F(VendorDeathTest, TheMerchantSells) {
           Until("the gold is counted", [] { return ItemCliGetGold() == 3 * s_price + 1; }), Do([] {
               ClickOn(CtlFrameListGetItemFrameId(Part(Stock::CHILD_LIST), Good(u"Axe")));
               TypeQuantity(Stock::CHILD_DETAIL, 5, u"9");
-              EXPECT_EQ(UiGet(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 3u);
           }),
-          Shot("VendorBuy"), Press(Stock::CHILD_ACCEPT), UntilGold(1), Do([] {
+          Shot("VendorBuy"), Do([] {
+              const FrameId editId = FrameGetChild(FrameGetChild(Part(Stock::CHILD_DETAIL), 5), 0);
+              const struct {
+                  const char16_t *typed, *shown;
+                  u32 quantity;
+              } cases[] = {{u"0", u"0", 0}, {u"02", u"02", 2}, {u"9", u"3", 3}, {u"25", u"3", 3}, {u"0", u"0", 0}};
+              for (const auto& [typed, shown, quantity] : cases) {
+                  FrameSetFocus(0);
+                  FrameSetFocus(editId);
+                  TypeText(typed);
+                  char16_t text[9];
+                  CtlEditGetText(editId, arrsize(text), text);
+                  EXPECT_EQ(text, std::u16string_view(shown));
+                  EXPECT_EQ(GetQuantity(Stock::CHILD_DETAIL), quantity);
+                  EXPECT_EQ(FrameIsEnabled(Part(Stock::CHILD_ACCEPT)), quantity > 0);
+              }
+              CInGame::Get().sent.clear();
+              ClickOn(Part(Stock::CHILD_ACCEPT));
+              ClickAgainOn(Part(Stock::CHILD_ACCEPT));
+              EXPECT_FALSE(TakeSent<CharAskTransact>()) << "he has asked for none";
+              FrameSetFocus(0);
+              EXPECT_EQ(GetQuantity(Stock::CHILD_DETAIL), 1u) << "as the field shows again";
+              TypeQuantity(Stock::CHILD_DETAIL, 5, u"9");
+          }),
+          Press(Stock::CHILD_ACCEPT), UntilGold(1), Do([] {
               EXPECT_EQ(Count(u"Axe"), s_had + 3);
               EXPECT_FALSE(FrameIsEnabled(Part(Stock::CHILD_ACCEPT)));
               SetGold(s_price);
@@ -186,7 +214,7 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
           Do([] {
               s_gold = ItemCliGetGold();
               PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
-              EXPECT_EQ(UiGet(Part(Own::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 20u);
+              EXPECT_EQ(GetQuantity(Own::CHILD_DETAIL), 20u);
               TypeQuantity(Own::CHILD_DETAIL, 6, u"3");
           }),
           Shot("VendorSell"),
@@ -304,7 +332,7 @@ TEST_F(VendorDeathTest, TheCrafterTakesTheSmallestStacksFirst) {
           }),
           Until("it counts them", [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == 44; }), Do([] {
               TypeQuantity(Stock::CHILD_DETAIL, 6, u"9");
-              EXPECT_EQ(UiGet(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 4u);
+              EXPECT_EQ(GetQuantity(Stock::CHILD_DETAIL), 4u);
           }),
           Shot("VendorCraft"), Do([] {
               CtlFrameListSelect(Part(Stock::CHILD_LIST), Good(u"LeatherChest"));

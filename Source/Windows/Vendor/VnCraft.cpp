@@ -135,7 +135,6 @@ class CCraftEntry : public CVnItem {
         const u32 limit = std::min(Recipe(m_itemId).GetLimit(), HasFlag(ITEM_FLAG_CRAFT_ONE) ? 1 : GetMostAtOnce());
         LimitQuantity(limit, isNew);
         OnQuantity();
-        TellPossible(limit);
     }
     void OnQuantity() override {
         const Recipe recipe(m_itemId);
@@ -149,6 +148,7 @@ class CCraftEntry : public CVnItem {
                      part ? GetElementCost(part->element, quantity * recipe.GetAmount(*part)) : Cost{});
         }
         FrameInvalidateLayout(m_frameId);
+        TellPossible(recipe.GetLimit());
     }
     void ShowCost(i32 code, const Cost& cost) const {
         FrameShow(Child(code), cost.needed);

@@ -101,7 +101,7 @@ u32 CVnItem::GetMostAtOnce() const {
 }
 
 void CVnItem::TellPossible(bool isPossible) const {
-    if (IsDetail()) FrameNotify(m_frameId, VN_ITEM_NOTIFY_POSSIBLE, isPossible);
+    if (IsDetail()) FrameNotify(m_frameId, VN_ITEM_NOTIFY_POSSIBLE, isPossible && GetQuantity());
 }
 
 void CVnItem::CreateGold(i32 code, u32 styles) {
@@ -122,7 +122,7 @@ void CVnItem::LimitQuantity(u32 limit, bool isNew, u32 firstValue) const {
 }
 
 u32 CVnItem::GetQuantity() const {
-    return m_quantityId ? std::max(UiGet(m_quantityId, VN_QUANTITY_MSG_GET_VALUE), 1u) : 1;
+    return m_quantityId && FrameIsShown(m_quantityId) ? UiGet(m_quantityId, VN_QUANTITY_MSG_GET_VALUE) : 1;
 }
 
 u32 VnItemProc(const FrameHdr* hdr, const void* msg, void* out) {

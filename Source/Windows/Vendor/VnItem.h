@@ -44,8 +44,8 @@ protected:
     void ShowGold(u32 amount) const { FrameSendMsg(m_goldId, GM_GOLD_MSG_SET_AMOUNT, amount); }
     void CreateQuantity(i32 code);
     void LimitQuantity(u32 limit, bool isNew, u32 firstValue = 1) const;
-    u32 GetQuantity() const;  // 1 in a list
-    virtual void OnQuantity() {}
+    u32 GetQuantity() const;      // 1 in a list; 0 while a field has none that can be had
+    virtual void OnQuantity() {}  // shows what it costs, and tells whether it is possible
 
     u32 m_itemId = 0;
     FrameId m_goldId = 0, m_quantityId = 0;

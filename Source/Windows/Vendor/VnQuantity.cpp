@@ -61,16 +61,23 @@ class CQuantity : public CUiCtl {
     }
     void OnEdit(u32 notifyId) {
         if (notifyId == CTL_EDIT_NOTIFY_CHANGED) {
-            char16_t text[CHARS];
-            CtlEditGetText(Child(CHILD_EDIT), CHARS, text);
-            m_quantity.value = m_quantity.Clamp(StrToUnsigned(text, nullptr, 10));
+            const u32 typed = ReadTyped(), possible = m_quantity.Clamp(typed);
+            if (typed > m_quantity.max)
+                Display(possible);
+            else
+                m_quantity.value = typed == possible ? typed : 0;  // there may be more digits to come
         } else if (notifyId == CTL_EDIT_NOTIFY_BLUR) {
-            Display(m_quantity.value);
+            Display(m_quantity.value ? m_quantity.value : m_quantity.Clamp(ReadTyped()));
         } else if (notifyId >= CTL_EDIT_NOTIFY_ENTER && notifyId <= CTL_EDIT_NOTIFY_TAB) {
             FrameSetFocus(0);
         }
     }
 
+    u32 ReadTyped() const {
+        char16_t text[CHARS];
+        CtlEditGetText(Child(CHILD_EDIT), CHARS, text);
+        return StrToUnsigned(text, nullptr, 10);
+    }
     void Display(u32 value) {
         m_quantity.value = value;
         char16_t text[CHARS + 1];

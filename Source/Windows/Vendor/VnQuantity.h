@@ -1,8 +1,9 @@
 #pragma once
 #include "Frame/FrMsg.h"
 
-// How many: a field with a spinner, which keeps its value a multiple of a step and within a maximum. The create
-// parameter points to a VnQuantity, or is nothing.
+// How many: a field with a spinner, which keeps its value a multiple of a step and within a maximum. The value is
+// always what the field shows, or 0 while the player has typed something that can't be had. The create parameter points
+// to a VnQuantity, or is nothing.
 u32 VnQuantityProc(const FrameHdr* hdr, const void* msg, void* out);
 
 struct VnQuantity {

@@ -24,14 +24,17 @@ class CSellEntry : public CVnItem {
         if (IsDetail()) {
             LimitQuantity(stack, isNew, stack);
             OnQuantity();
-            TellPossible(value);
         } else {
             CtlTextSetCodedText(Child(CHILD_STACK), VnTextWithNumber(VN_TEXT_QUANTITY, stack));
             FrameShow(Child(CHILD_STACK), stack > 1);
             ShowGold(stack * value);
         }
     }
-    void OnQuantity() override { ShowGold(GetQuantity() * ItemCliGetData(m_itemId)->value); }
+    void OnQuantity() override {
+        const u32 value = ItemCliGetData(m_itemId)->value;
+        ShowGold(GetQuantity() * value);
+        TellPossible(value);
+    }
 };
 
 bool IsDear(u32 itemId) {
