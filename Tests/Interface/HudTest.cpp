@@ -7,7 +7,7 @@
 #include "Game/Char/CharWire.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmView.h"
-#include "Interface/InGame.h"
+#include "Interface/Fallen.h"
 #include "View/AvApi.h"
 #include "Windows/Hud/GmEffect.h"
 #include "Windows/Hud/GmSkBar.h"
@@ -119,6 +119,26 @@ TEST_F(HudDeathTest, KeysAndClicksUseSkillsAndTheirTooltipsFollowTheAttributes) 
               ClientReceive(CharMsgAttrib{.agentId = Me(), .attrib = {SALVES, 12, 15}});
           }),
           Until("its new number", [=] { return tipHas(u">100<"); })},
+         {.mapId = 1});
+}
+
+TEST_F(HudDeathTest, TheFallenSeeThatTheyCanUseNoSkill) {
+    constexpr i32 IMAGE = 2, DISABLED = 4;
+    static constexpr auto isDisabled = [](i32 slot) {
+        return FrameGetChild(FrameGetChild(Find({CONTROL_SKILL_BAR, slot}), IMAGE), DISABLED) != 0;
+    };
+    Play({Do([] {
+              SetBar({RUN, MEND});
+          }),
+          Do([] {
+              EXPECT_FALSE(isDisabled(0));
+              Fall();
+          }),
+          Until("the skills are dim", [] { return isDisabled(0) && isDisabled(1); }), Do([] {
+              EXPECT_FALSE(isDisabled(2)) << "it is empty";
+              FightRaise(*GetRealmPlayer().agent, 1);
+          }),
+          Until("they can be used again", [] { return !isDisabled(0) && !isDisabled(1); })},
          {.mapId = 1});
 }
 

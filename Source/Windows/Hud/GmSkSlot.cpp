@@ -148,6 +148,9 @@ class CGmSkSlot : public CUiCtl {
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, slot.isDisabled);
         GmSkSlotUpdateTip();
     }
+    void OnFlags(const UiMsgCharFlags& change) const {
+        if (change.agentId == m_agentId && change.changed & CHAR_STATUS_DEAD) GmSkSlotUpdateDisabled();
+    }
     void OnPending(const UiMsgSkillState& state) const { ShowState(state, GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING); }
     void OnActive(const UiMsgSkillState& state) const { ShowState(state, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10); }
     void ShowState(const UiMsgSkillState& state, u32 imageMsg) const {
@@ -180,9 +183,13 @@ class CGmSkSlot : public CUiCtl {
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10, isFilled && CharCliSkillBarIsActive(m_agentId, m_hotKey));
         const GmSkTime recharge = GetRecharge();
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE, &recharge);
-        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED, !GmSkIsAllowedInMap(m_slot.skill));
+        GmSkSlotUpdateDisabled();
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_FALLBACK_OVERLAY, IsUsable());
         GmSkSlotUpdateTip();
+    }
+    void GmSkSlotUpdateDisabled() const {
+        const bool isUsable = !(AvGetCharFlags(m_agentId) & CHAR_STATUS_DEAD) && GmSkIsAllowedInMap(m_slot.skill);
+        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED, m_slot.skill && !isUsable);
     }
     GmSkTime GetRecharge() const {
         constexpr f32 FOREVER = std::numeric_limits<f32>::infinity();
@@ -287,7 +294,8 @@ public:
                                              UiOn<UI_MSG_SKILL_BAR_CHANGED, &CGmSkSlot::OnBarChanged>(),
                                              UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmSkSlot::OnPref>(),
                                              UiOn<UI_MSG_DECK_AGENT_CHANGED, &CGmSkSlot::GmSkSlotSetDarkened>(),
-                                             UiOn<UI_MSG_HINT_SHOWN, &CGmSkSlot::OnHint>()};
+                                             UiOn<UI_MSG_HINT_SHOWN, &CGmSkSlot::OnHint>(),
+                                             UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CGmSkSlot::OnFlags>()};
 };
 
 }  // namespace
