@@ -130,6 +130,10 @@ void OnEnterAnswer(const GmViewMsg& msg) {
         UiErrorShowText(msg.view, CONTROL_ENTER_REFUSED, answer.text, answer.code == CODE_WITH_LONG_TEXT, false);
 }
 
+void OnLeaderChanged(const GmViewMsg& msg) {  // he chooses for them
+    if (!PartyCliIsLeader()) DialogShow(msg.view, DLG_SELECT_MISSION, false);
+}
+
 // ---- Heroes ----
 
 FrameId GetCommanderFrame(FrameId view, u32 heroId) {
@@ -206,6 +210,7 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_PARTY_DATA_READY, OnDataReady},
     {UI_MSG_PARTY_ENTERING_CHANGED, OnEnteringChanged},
     {UI_MSG_PARTY_ENTER_ANSWER, OnEnterAnswer},
+    {UI_MSG_PARTY_LEADER_CHANGED, OnLeaderChanged},
     {UI_MSG_PARTY_REFUSED,
      [](const GmViewMsg& msg) { CommCliPostCodedText(COMM_ERROR, msg.As<UiMsgPartyRefused>().text); }},
     {UI_MSG_PARTY_ACTIVE_CHANGED,

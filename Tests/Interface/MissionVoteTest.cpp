@@ -2,7 +2,9 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyEnter.h"
+#include "Game/Party/PartyWire.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmView.h"
 #include "Interface/Hands.h"
@@ -59,6 +61,10 @@ TEST_F(MissionVoteDeathTest, AMissionAndItsFoesAreChosenOrLeftToChance) {
               EXPECT_EQ(s_chosen[0].first, 1u);
               EXPECT_LT(s_chosen[0].second - FIRST_VALUE, FOES);
               EXPECT_EQ(s_chosen[1], std::pair(1u, FIRST_VALUE + 1));
+              offer();
+              ClientReceive(
+                  PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 0, .isActive = 0, .mode = 0, .entering = 0});
+              EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_SELECT_MISSION)) << "somebody else chooses now";
           })},
          LARGE);
 }
