@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+
 namespace {
 
 const TState<KnownFacts> s_known;  // of players
@@ -14,6 +17,12 @@ void Forget(CGameSession& session) {
 const CGameModule s_module({}, {.enter = Forget});
 
 }  // namespace
+
+void CFacts::SayLine(const CText& text) {
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    text.CopyTo(line.codedText);
+    SayPassing(line, line);
+}
 
 bool CFacts::List(u32 agentId, u32* place) {
     KnownFact& known = m_known[{m_ending.begin(), m_ending.end()}];

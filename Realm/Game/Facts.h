@@ -62,6 +62,7 @@ public:
     bool SayPassing(const Record& fact, const Record& news) {
         return Add(fact, fact, news, UNENDED);
     }
+    void SayLine(const CText& text);  // in his chat, once for as long as it holds
     // In a list that clients keep in the order in which they hear it. `place` is 0 for the first.
     template <class Record, class Ending>
     bool SayNext(u32* place, const Record& fact, const Ending& ending) {

@@ -3,8 +3,6 @@
 #include <cmath>
 
 #include "Game/Char/CharAskWire.h"
-#include "Game/Chat/ChatConstWire.h"
-#include "Game/Chat/ChatWire.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Items.h"
@@ -115,10 +113,7 @@ void OnCancel(Player& player, const CharAskCancel&) {
 
 void Hold(CFacts& facts) {
     const Agent* const own = facts.player.agent;
-    if (!own || own->IsAlive()) return;
-    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
-    CText(TEXT_FALLEN).CopyTo(line.codedText);
-    facts.SayPassing(line, line);
+    if (own && !own->IsAlive()) facts.SayLine(TEXT_FALLEN);
 }
 
 const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()}, {.hold = Hold});

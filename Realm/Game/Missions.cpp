@@ -29,7 +29,6 @@ constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 struct Mission {
     std::optional<f64> begun;  // when the first of the party arrived
     f64 returnAt = 0;          // 0: it isn't done yet
-    bool isOnwardOffered = false;
     u32 medal = 0;
     std::set<const Account*> rewarded = {};
 };
@@ -131,14 +130,6 @@ void Pass(CZone& zone, f32) {
     }
     Mission& mission = s_missions[zone];
     if (!mission.returnAt) return;
-    if (zone.now >= mission.returnAt - STAY_SECONDS + CELEBRATION_SECONDS && !mission.isOnwardOffered) {
-        mission.isOnwardOffered = true;
-        const MapInfo* const onward = FindOnward(zone);
-        for (const Player* const player : zone.GetPlayers())
-            if (onward)
-                TellPlayer(*player,
-                           {TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(onward->id).name).Get()}}});
-    }
     Reward(zone);
     for (const auto& party : zone.parties)
         if (zone.now >= mission.returnAt) TravelBack(PartyGetMembers(*party));
@@ -180,7 +171,13 @@ void Hold(CFacts& facts) {
         news.ms = static_cast<u32>((facts.zone.now - *mission.begun) * 1000);
         facts.Say(clock, MissionMsgClockGone{}, news);
     }
-    if (mission.isOnwardOffered) facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
+    const bool haveCelebrated =
+        mission.returnAt && facts.zone.now >= mission.returnAt - STAY_SECONDS + CELEBRATION_SECONDS;
+    if (const MapInfo* const onward = haveCelebrated ? FindOnward(facts.zone) : nullptr) {
+        facts.Say(PartyMsgRedirect{.isOffered = 1}, PartyMsgRedirect{.isOffered = 0});
+        if (!facts.player.isObserver)
+            facts.SayLine({TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(onward->id).name).Get()}}});
+    }
     for (const auto& [id, agent] : facts.zone.agents) {
         const Item* const bundle = agent.bundle.get();
         if (bundle || agent.heart != FULL_HEART)

@@ -12,6 +12,7 @@
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
+#include "Text/ConstMission.h"
 
 // How a party sets out for a mission, and what stays of it.
 
@@ -264,6 +265,15 @@ TEST_F(RealmMission, WhoeverIsCutOffWhenItIsDoneGetsHisShareAsLongAsTheOthersAre
     cleo.ComeBack();
     anna.Pass(1);
     EXPECT_EQ(cleo.GetInventory().gold, paid) << "once";
+
+    cleo.CutOff();
+    anna.Pass(10);  // it is offered to go on
+    cleo.ComeBack();
+    cleo.Pass(1);
+    constexpr u32 TEXT_LEADS_TO = 62354, RING_FIELD = 5;
+    ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_LEADS_TO, {{TEXT_CODED1, CText(ConstMissionGetData(RING_FIELD).name).Get()}}).CopyTo(line.codedText);
+    EXPECT_TRUE(anna.HasHeard(line) && cleo.HasHeard(line));
 }
 
 TEST_F(RealmMission, WhoeverIsCutOffWhenSomebodyFallsHasBeatenHim) {
