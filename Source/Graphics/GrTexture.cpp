@@ -208,6 +208,15 @@ HGrTextureCube GrTextureCubeCreateFromFile(const char16_t* name, u32 flags) {
     return {name ? GrTextureMakeHandle(CreateFromFile(DDI_TEXTURE_CUBE, name, flags)) : HGrTexture{}};
 }
 
+void GrTextureWaitForFiles() {
+    TList<CGrTexture>& waiting = State().waiting;
+    for (CGrTexture* texture = waiting.Head(); texture;) {
+        CGrTexture* next = waiting.Next(texture);
+        texture->WaitForFile();
+        texture = next;
+    }
+}
+
 HGrTexture GrTextureCreateRenderTarget(const Coord2u& dims, bool) {
     return GrTextureMakeHandle(CreateRenderTarget(GR_FORMAT_ARGB8888, dims));
 }

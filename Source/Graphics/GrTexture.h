@@ -28,6 +28,8 @@ HGrTexture GrTextureCreateEmpty(u32 format, const Coord2u& dims, u32 levels, u32
 HGrTexture GrTextureCreateFromFile(const char16_t* name, u32 flags);
 HGrTextureCube GrTextureCubeCreate(const GrTextureCubeDesc& desc);
 HGrTextureCube GrTextureCubeCreateFromFile(const char16_t* name, u32 flags);
+// Before a picture that must be whole at once: waits for the files of all textures, but for those that are missing.
+void GrTextureWaitForFiles();
 HGrTexture GrTextureDuplicate(HGrTexture texture);  // of a modifiable one: a copy that changes alone
 
 // ---- Render targets ----

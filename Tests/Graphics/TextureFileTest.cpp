@@ -97,6 +97,17 @@ TEST_F(TextureFile, ShowsNothingUntilItIsThere) {
     HandleClose(again);
 }
 
+TEST_F(TextureFile, IsWaitedForUnlessItIsMissing) {
+    Write("there.tga", 0xFF123456);
+    const HGrTexture there = GrTextureCreateFromFile(Path("there.tga").c_str(), 0);
+    const HGrTexture missing = GrTextureCreateFromFile(Path("missing.tga").c_str(), 0);
+    GrTextureWaitForFiles();
+    EXPECT_TRUE(GrTextureFromHandle(there)->IsReady());
+    EXPECT_EQ(GrTextureFromHandle(missing)->m_state, CGrTexture::WAITING);
+    HandleClose(there);
+    HandleClose(missing);
+}
+
 TEST_F(TextureFile, ChangesWaitForIt) {
     const HGrTexture source = GrTextureCreateFromFile(Path("source.tga").c_str(), GR_TEXTURE_ENABLE_MODIFICATION);
     const HGrTexture copy = GrTextureDuplicate(source);

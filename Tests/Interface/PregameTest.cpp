@@ -7,6 +7,7 @@
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrMaterial.h"
+#include "Image/ImgFormat.h"
 #include "Interface/UiRun.h"
 #include "Map/MapApi.h"
 #include "Net/NetCharacter.h"
@@ -117,6 +118,26 @@ TEST_F(PregameDeathTest, ShowsTheMapThatStaysWhileItLoads) {
               s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
           },
           [] { FrameDestroy(s_dialogId); }, [] { MapDestroy(); }});
+}
+
+// Not in the dark until its pictures have come.
+TEST_F(PregameDeathTest, ShowsTheWholeValleyFromTheFirstPicture) {
+    if (RunsInOwnFolder(true)) return;
+    static const auto getSky = [] {
+        std::vector<GrColor> screen(DIMS.x * DIMS.y);
+        EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, DIMS, screen.data()));
+        return static_cast<i32>(screen[DIMS.x * DIMS.y / 8 + DIMS.x / 4] >> 8 & 0xFF);
+    };
+    static i32 s_first;
+    Play({[] {
+              LogIn();
+              s_isWaiting = [] {
+                  s_first = getSky();
+                  s_isWaiting = nullptr;
+                  return true;
+              };
+          },
+          [] { EXPECT_NEAR(s_first, getSky(), 25); }});
 }
 
 TEST_F(PregameDeathTest, AsksWhetherToReturnToAGame) {

@@ -340,6 +340,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     s_signature = 0;
     s_track = DownloadTrackBegin(change.trackFlag, true);
     LdCreateContent();
+    GrTextureWaitForFiles();
 }
 
 void OnDestroy() {

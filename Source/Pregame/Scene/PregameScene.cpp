@@ -7,6 +7,7 @@
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/PostProc.h"
 #include "Pregame/Scene/PregameCharacters.h"
@@ -19,7 +20,9 @@ namespace {
 
 constexpr Coord3f UP{0, 0, -1};
 constexpr GrColor HAZE_COLOR = 0xFF111523;
-constexpr f32 FAR_PLANE = 48000;
+// Just behind the sky. The near plane moves with it, and the camera of the login stands close to the face of whoever is
+// shown next.
+constexpr f32 FAR_PLANE = 30720;
 
 // ---- Models ----
 
@@ -139,6 +142,7 @@ CPregameScene::CPregameScene(FrameId id) : frameId(id) {
     if (positions.Count()) origin = positions[0];
     if (directions.Count()) forward = MathNormalize(Coord3f{directions[0].x, directions[0].y, 0});
     ModelSetPositionForward(models[PREGAME_MODEL_PLACE], origin, forward);
+    GrTextureWaitForFiles();
 }
 
 CPregameScene::~CPregameScene() {
