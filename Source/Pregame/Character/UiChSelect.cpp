@@ -117,6 +117,7 @@ class CUiChSelect : public CUiCtl {
         FrameShow(Child(CHILD_SELECTOR), isShown);
         if (isShown && std::exchange(m_isOutdated, false)) Rebuild(m_sort);
         if (isShown && !GetSelected() && m_leftChar[0]) SelectListed(m_leftChar);  // no new one was made
+        if (isShown) FrameFade(m_frameId, 0, 1, FADE_SECONDS, FRAME_FADE_FROM_SOURCE);
     }
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;

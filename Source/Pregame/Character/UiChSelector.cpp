@@ -163,6 +163,9 @@ class CUiChSelector : public CUiCtl {
         HandleClose(texture);
     }
     void OnFrameDestroy() override { HandleClose(m_placeholder); }
+    void OnFrameShow(bool isShown) override {
+        if (isShown) UiCardSelectRestart(GetCards());  // they can't fade in with the screen
+    }
 
     // A band below the cards, whose middle is stretched.
     void OnFrameDraw(const FrameMsgDraw& draw) override {

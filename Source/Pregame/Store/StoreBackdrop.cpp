@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "Frame/FrApi.h"
+#include "Frame/FrContent.h"
 #include "Graphics/GrDevice.h"
+#include "Graphics/GrGeoset.h"
+#include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Pregame/Store/StoreRules.h"
@@ -49,6 +52,26 @@ u32 ToByte(f32 value) {
     return static_cast<u32>(std::clamp(value, 0.0f, 255.0f));
 }
 
+// Over all that is there, which shows through.
+void DrawVeil(GrColor color, f32 opacity) {
+    const HGrMaterial material = GrBuildColorMaterial(
+        color, GR_MATERIAL_FLAT | GR_MATERIAL_NO_HAZE | GR_MATERIAL_NO_DEPTH_TEST | GR_MATERIAL_DISABLE_CULLING, 0);
+    const HGrModel model = GrBuildQuadModel({-1, -1, 1, 1}, 0, GR_TEXTURE_MODE_PICTURE, material);
+    HandleClose(material);
+    GrModelSetOpacity(model, ToByte(opacity * 255));
+    GrTransformPush(GR_TRANSFORM_PROJECTION);
+    GrTransformPush(GR_TRANSFORM_VIEW);
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+    GrTransformOrtho(GR_TRANSFORM_PROJECTION, {-1, -1, 1, 1}, 1);
+    GrModelSetFrustum(model);
+    GrTransformPop(GR_TRANSFORM_PROJECTION);
+    GrTransformPop(GR_TRANSFORM_VIEW);
+    GrDeviceRender({}, {&model, 1}, 0);
+    GrDeviceFlush({});
+    HandleClose(model);
+}
+
 }  // namespace
 
 CBackdrop::CBackdrop() {
@@ -89,12 +112,14 @@ void CBackdrop::Render(FrameId frameId, const FrameMsgRender3d& render) {
     ModelSetView(EYE, MathNormalize(Coord3f{} - EYE));
     GrDeviceSetRenderTarget({}, {}, true);
     GrDeviceSetViewport({}, render.viewport);
-    const Coord3f& color = m_color.value;
-    GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH,
-                  0xFF000000 | ToByte(color.z) << 16 | ToByte(color.y) << 8 | ToByte(color.x));
+    const GrColor color = GrColorMake(ToByte(m_color.value.z), ToByte(m_color.value.y), ToByte(m_color.value.x));
+    const f32 shown = FrameGetShownOpacity(frameId);
+    GrDeviceClear({}, shown < 1 ? GR_CLEAR_DEPTH : GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
+    if (shown < 1) DrawVeil(color, shown);
     for (u32 i = 0; i < MODELS; ++i) {
         ModelAnimate(m_models[i], render.elapsed, &m_renderList, 0);
-        if (const u32 opacity = ToByte(m_modelWeights[i].value * FULL_OPACITY); opacity && m_renderList.Count()) {
+        if (const u32 opacity = ToByte(m_modelWeights[i].value * FULL_OPACITY * shown);
+            opacity && m_renderList.Count()) {
             for (const HGrModel model : m_renderList)
                 GrModelSetOpacity(model, opacity);
             GrModelsSetFrustum(m_renderList.Span());
