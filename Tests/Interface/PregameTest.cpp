@@ -130,7 +130,7 @@ TEST_F(PregameDeathTest, ShowsTheWholeValleyFromTheFirstPicture) {
     };
     static i32 s_first;
     Play({[] {
-              LogIn();
+              s_beforeFrame = LogIn;
               s_isWaiting = [] {
                   s_first = getSky();
                   s_isWaiting = nullptr;
