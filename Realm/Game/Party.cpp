@@ -85,7 +85,11 @@ void Appear(Player& player) {
     CZone& zone = *player.zone;
     Party& party = *player.party;
     if (party.players.empty()) {
-        if (!party.number) party.number = ++s_lastNumber[zone];
+        if (party.zone.lock() != player.zone) {
+            party.number = ++s_lastNumber[zone];
+            party.zone = player.zone;
+            party.invited.clear();  // numbers of another map
+        }
         zone.parties.push_back(player.party);
     }
     const auto getPlace = [&](const Player* member) { return std::ranges::find(party.members, member->account); };

@@ -58,8 +58,9 @@ struct Party {
     std::shared_ptr<Match> match = {};  // null: it is in no battle
 
     // While somebody is there
-    u32 number = 0;                     // on its map
-    std::vector<Player*> players = {};  // the leader first
+    u32 number = 0;                        // on its map,
+    std::weak_ptr<const CZone> zone = {};  // which may have begun anew before the last one arrives
+    std::vector<Player*> players = {};     // the leader first
     std::optional<Listing> listing = {};
     std::map<u32, bool> invited = {};  // numbers of other parties; true: this one asks to join them
     Journey journey = {};

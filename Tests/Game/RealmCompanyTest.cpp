@@ -13,6 +13,7 @@
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Pets.h"
 #include "Realm/Game/Skills.h"
+#include "Realm/Game/Travel.h"
 #include "Realm/Game/Walking.h"
 
 // Who goes with a player, and what they carry.
@@ -397,6 +398,23 @@ TEST_F(RealmCompany, WhoeverStillLoadsAMapGoesOnWithIt) {
     cleo.Return(key);  // which she was given for the Hollow
     EXPECT_EQ(cleo->mapId, LANDING);
     EXPECT_EQ(cleo->party, anna->party);
+}
+
+TEST_F(RealmCompany, WhoeverArrivesWhenHisPartyHasLeftIsAmongStrangers) {
+    constexpr u32 RING_FIELD = 5;
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY), guest(m_realm, u"Nils Guest", QUAY);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    TravelTo(*anna, *m_realm.world.FindMap(RING_FIELD), {});
+    anna.FollowTravel();
+    anna.Ask(PartyCmdLeave{});
+    TravelTo(*anna, *m_realm.world.FindMap(QUAY), {});
+    anna.FollowTravel();
+    TravelTo(*guest, *m_realm.world.FindMap(RING_FIELD), {});  // which begins anew with him
+    guest.FollowTravel();
+    cleo.FollowTravel();
+    ASSERT_EQ(cleo->zone, guest->zone);
+    EXPECT_NE(cleo->party->number, guest->party->number);
 }
 
 TEST_F(RealmCompany, WhoeverHasLostHisConnectionJoinsOthersWithIt) {
