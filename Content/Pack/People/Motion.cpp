@@ -442,8 +442,9 @@ void PackSkeletons() {
         model.isComposited = true;
         model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
         const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
+        const Coord3f shield = {-palm.x - 2.2f, palm.y, palm.z};  // before the hand, even when that is stretched
         const std::vector<ActionPoint> points = {{36543, BONE_ROOT, {}},
-                                                 {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
+                                                 {0x002AE38F, BoneMirror(BONE_HAND), shield},
                                                  {0x00009A20, BONE_HEAD, {0, 0, 4}},  // also where portraits look
                                                  {0x5F19EA9B, BONE_HAND, palm},
                                                  {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
