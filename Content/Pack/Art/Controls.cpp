@@ -164,7 +164,7 @@ void CheckBoxes(CCanvas& canvas) {  // off, off and pressed, on, on and pressed,
 }
 
 // The small buttons of windows. What they show is cut into a brass knob.
-enum ESign { SIGN_CLOSE, SIGN_MAXIMIZE, SIGN_RESTORE, SIGN_MINIMIZE };
+enum ESign { SIGN_CLOSE, SIGN_MAXIMIZE, SIGN_RESTORE, SIGN_MINIMIZE, SIGN_PINNED };
 
 f32 SignShape(Coord2f p, ESign sign, f32 x, f32 y, f32 size) {
     const f32 s = size;
@@ -180,6 +180,8 @@ f32 SignShape(Coord2f p, ESign sign, f32 x, f32 y, f32 size) {
                                     Box(p, x - s - 0.8f, y - s * 0.3f, x + s * 0.4f, y + s + 0.4f)));
         case SIGN_MINIMIZE:
             return Box(p, x - s - 0.5f, y + s - 1.4f, x + s + 0.5f, y + s + 0.4f);
+        case SIGN_PINNED:
+            return Circle(p, x, y, s * 0.9f);
     }
     return 1;
 }
@@ -187,18 +189,20 @@ f32 SignShape(Coord2f p, ESign sign, f32 x, f32 y, f32 size) {
 void Knob(CCanvas& canvas, f32 x, f32 y, f32 radius, ESign sign, EPress press, bool isHovered) {
     const auto knob = [=](Coord2f p) { return Box(p, x - radius, y - radius, x + radius, y + radius, radius * 0.45f); };
     canvas.Shadow(knob, 1, 0.6f);
-    canvas.Raise(knob, isHovered ? Mix(INK_EDGE, INK_SUN, 0.45f) : INK_EDGE, radius * 0.5f,
-                 press == DOWN ? -0.5f : 0.6f);
-    canvas.Fill([=](Coord2f p) { return SignShape(p, sign, x, y, radius * 0.42f); }, Mix(INK_PANEL, {0, 0, 0}, 0.3f));
+    const Ink bright = isHovered ? Mix(INK_EDGE, INK_SUN, 0.45f) : INK_EDGE, dark = Mix(INK_PANEL, {0, 0, 0}, 0.3f);
+    const bool isPinned = sign == SIGN_PINNED;
+    canvas.Raise(knob, bright, radius * 0.5f, press == DOWN ? -0.5f : 0.6f);
+    if (isPinned) canvas.Fill([=](Coord2f p) { return knob(p) + 1.2f; }, dark);
+    canvas.Fill([=](Coord2f p) { return SignShape(p, sign, x, y, radius * 0.42f); }, isPinned ? bright : dark);
 }
 
-void WindowButtons(CCanvas& canvas) {  // close, hovered, pressed, maximise, hovered, restore, hovered
+void WindowButtons(CCanvas& canvas) {  // close, hovered, pressed, pin, hovered, pinned, hovered
     static constexpr struct {
         ESign sign;
         bool isHovered, isPressed;
     } CELLS[] = {{SIGN_CLOSE, false, false},    {SIGN_CLOSE, true, false},    {SIGN_CLOSE, false, true},
-                 {SIGN_MAXIMIZE, false, false}, {SIGN_MAXIMIZE, true, false}, {SIGN_RESTORE, false, false},
-                 {SIGN_RESTORE, true, false}};
+                 {SIGN_MAXIMIZE, false, false}, {SIGN_MAXIMIZE, true, false}, {SIGN_PINNED, false, false},
+                 {SIGN_PINNED, true, false}};
     f32 x = 8;
     for (const auto& cell : CELLS) {
         Knob(canvas, x, 7.5f, 6, cell.sign, cell.isPressed ? DOWN : UP, cell.isHovered);
