@@ -1,5 +1,7 @@
 #include "Ui/Controls/UiCtlDropList.h"
 
+#include <algorithm>
+
 #include "Base/Key.h"
 #include "Graphics/GrFont.h"
 #include "Ui/Controls/UiCtlList.h"
@@ -15,10 +17,15 @@ constexpr u32 FILE_LIST = 134714;
 
 constexpr Rect4f INSETS{14, 9, 36, 11};
 
-void DrawBody(FrameId frameId, const FrameMsgDrawPart& part) {
+// The picture has an empty edge. In a flat frame it goes beyond it, so that the arrow keeps its shape.
+void DrawBody(FrameId frameId, FrameMsgDrawPart part) {
+    constexpr Coord2u ART{128, 32};
     const u32 file = CtlDropListIsOpen(frameId) ? FILE_OPEN : FrameIsEnabled(frameId) ? FILE_CLOSED : FILE_DISABLED;
-    UiDrawBorderPart(frameId, part, file, {128, 32});
-    const Rect4f& rect = part.rect;
+    Rect4f& rect = part.rect;
+    const f32 beyond = std::max(ART.y - rect.Height(), 0.0f) / 2;
+    rect.bottom -= beyond;
+    rect.top += beyond;
+    UiDrawBorderPart(frameId, part, file, ART);
     if (FrameIsHovered(frameId) && FrameIsEnabled(frameId))
         UiAddHoverLight(frameId, {rect.left + 3, rect.bottom + 3, rect.right - 3, rect.top - 3}, part.layer);
 }
