@@ -4,6 +4,7 @@
 #include <map>
 
 #include "Event/EventInput.h"
+#include "Frame/FrContent.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMap.h"
@@ -37,7 +38,6 @@ public:
         m_map.SetCurrentMapRect(view.mapRect);
         m_map.SetBounds(view.bounds);
         m_map.SetShowFootprints(GmMapShowFootprints(MissionCliGetMap(), MissionCliGetMapFlags()));
-        m_map.SetTransparency(1);
         if (const std::optional<UiMsgQuest> quest = GmMapGetActiveQuest()) ShowQuest(*quest);
     }
 
@@ -51,7 +51,10 @@ public:
     void OnUiMsg(u32 msgId, FrameParam param) override {
         if (const UiMsgQuest* const quest = m_map.OnUiMsg(msgId, param)) ShowQuest(*quest);
     }
-    void RenderBack() override { m_map.Render(); }
+    void RenderBack() override {
+        m_map.SetTransparency(FrameGetShownOpacity(m_view.frameId));
+        m_map.Render();
+    }
     void RenderFront() override { m_map.RenderMarker(); }
 
 private:

@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "Event/OsInput.h"
+#include "Frame/FrContent.h"
 #include "Game/Char/CharCliMap.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Mission/MsCli.h"
@@ -171,7 +172,7 @@ void CMapWindow::UpdatePlayerMarker() {
     }
     const Coord2f heading = GmMapGetHeading(isObserver);
     UiPlaceModel(m_playerMarker, MapFlip(point), 1 / m_view->GetZoom(), std::atan2(-heading.x, heading.y));
-    GrModelSetColor(m_playerMarker, MapWhite(FrameGetOpacity(m_frameId)));
+    GrModelSetColor(m_playerMarker, MapWhite(FrameGetShownOpacity(m_frameId)));
 }
 
 // A player is followed as soon as he moves; what is observed, only when it comes near the edge.

@@ -6,6 +6,7 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlText.h"
+#include "Frame/FrContent.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Guild/GuildCli.h"
@@ -322,7 +323,7 @@ void CMapWorld::OnFrameUpdate(const FrameMsgUpdate& update) {
 }
 
 void CMapWorld::OnFrameRender3d(const FrameMsgRender3d&) {
-    m_view->SetTransparency(FrameGetOpacity(m_frameId));
+    m_view->SetTransparency(FrameGetShownOpacity(m_frameId));
     m_view->Render();
     m_view->RenderMarker();
 }
