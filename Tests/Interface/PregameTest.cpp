@@ -92,11 +92,13 @@ TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
               s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
               const FrameId game = FrameCreate(s_stageId, FRAME_STYLE_FILL, 1, ScreenProc);
               s_windowId = FrameCreate(game, FRAME_STYLE_POPUP, 0, ScreenProc);
+              FrameCreate(FRAME_ROOT, FRAME_STYLE_POPUP, FRAME_CHILD_TIP, ScreenProc);
           },
           [] {},
           [] {
               constexpr i32 PROGRESS = 2, MISSION = 3, STATUS = 4;
-              EXPECT_EQ(FrameGetOpacity(s_windowId), 0);  // it would lie on the picture
+              for (const FrameId id : {s_windowId, FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP)})
+                  EXPECT_EQ(FrameGetOpacity(id), 0);  // they would lie on the picture
               const auto getText = [](i32 child) {
                   TArray<char16_t> text;
                   CtlTextGetText(FrameGetChild(s_dialogId, child), &text);

@@ -271,8 +271,8 @@ void ShowServer() {
     FrameShow(id, true);
 }
 
-// Windows stand above everything, and so do the lists that open from a control. Those of the game behind the picture
-// come as it goes.
+// Windows stand above everything, and so do the lists that open from a control, and the tip. Those of the game behind
+// the picture come as it goes.
 void ShowPopups(FrameId parentId, f32 opacity) {
     UiForEachChild(parentId, [=](FrameId id) {
         if (FrameTestStyles(id, FRAME_STYLE_POPUP))
@@ -282,9 +282,12 @@ void ShowPopups(FrameId parentId, f32 opacity) {
     });
 }
 void ShowWindowsBehind(f32 opacity) {
-    UiForEachChild(FrameGetParent(s_frameId), [=](FrameId screen) {
+    const FrameId game = FrameGetParent(s_frameId);
+    UiForEachChild(game, [=](FrameId screen) {
         if (screen != s_frameId && !FrameTestStyles(screen, FRAME_STYLE_POPUP)) ShowPopups(screen, opacity);
     });
+    const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP), ownerId = FrameGetMouseFocus();
+    if (tipId && (!ownerId || FrameIsDescendant(game, ownerId))) FrameSetOpacity(tipId, opacity);
 }
 
 // The picture stays until the player can see himself.
