@@ -111,6 +111,7 @@ const char16_t* FrameTextBreakLines(const Font& font, const char16_t* text, u32 
 }
 
 // A text that goes on behind its last line ends in dots, unless somebody lays it out himself, with parameters.
+// `width` is what is left of that line.
 void Shorten(const Font& font, const char16_t* end, f32 width, Line* line) {
     constexpr std::u16string_view DOTS = u"...";
     static std::u16string s_text;
@@ -199,13 +200,14 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
     const f32 most = singleLine ? 1 : std::max(1.0f, MathRound((height + gap) / advance));
     const char16_t* const next =
         FrameTextBreakLines(font, text, length, width, offset ? offset->x : 0, most, singleLine, &lines);
-    if (!params && !lines.IsEmpty()) {
+    if ((!params || wanted & FRAME_TEXT_PARAM_DOTS) && !lines.IsEmpty()) {
         const char16_t* end = next;
         while (static_cast<u32>(end - text) < length && *end)
             ++end;
         // Nothing is missed of the dots that lead to a page number.
         const bool isWhole = std::all_of(next, end, [](char16_t unit) { return IsBlank(unit) || unit == u'.'; });
-        if (!isWhole) Shorten(font, end, width, lines.end() - 1);
+        const f32 indent = offset && lines.Count() == 1 ? offset->x : 0;
+        if (!isWhole) Shorten(font, end, width - indent, lines.end() - 1);
     }
     if (wanted & FRAME_TEXT_PARAM_CHARS) {
         ASSERT(params->chars);

@@ -34,6 +34,9 @@ const FrameTextStyle& FrameTextStyleGet(u32 style);
 i32 FrameTextStyleFind(const char16_t* tag);  // -1 = none; ignores case
 
 // ---- Layout ----
+// For `params`, too: a text that has no room ends in dots. Without parameters every text does.
+constexpr u32 FRAME_TEXT_PARAM_DOTS = 0x10;
+
 // Fits the text into the rectangle, line by line, and appends a model for each line. `params` says what else is
 // wanted. Either it or `models` must be given.
 void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const Rect4f& rect, u32 layoutFlags,

@@ -126,6 +126,22 @@ TEST_F(FrameText, GoesOnWhereThePieceBeforeItEnded) {
     EXPECT_EQ(m_lines[3].rect.left, 0);
 }
 
+TEST_F(FrameText, EndsInDotsWhereThePieceOfALineHasNoMoreRoom) {
+    const Rect4f rect{0, 0, WidthOf(u"first second"), 200};
+    Coord2f offset;
+    FrameTextParams params;
+    params.flags = FRAME_TEXT_PARAM_OFFSET | FRAME_TEXT_PARAM_LINE_DATA | FRAME_TEXT_PARAM_DOTS;
+    params.offset = &offset;
+    params.lineData = &m_lines;
+    for (const char16_t* piece : {u"first ", u"second third"})
+        FrameMeasureText(m_id, piece, STR_ALL, rect, FRAME_TEXT_SINGLE_LINE, 0, 0, &params);
+    ASSERT_EQ(m_lines.Count(), 2u);
+    const std::u16string shown(m_lines[1].text, m_lines[1].charsDrawn);
+    EXPECT_TRUE(shown.starts_with(u"sec"));
+    EXPECT_TRUE(shown.ends_with(u"..."));
+    EXPECT_LE(m_lines[1].rect.right, rect.right + 1);
+}
+
 // ---- Decoding ----
 
 namespace {

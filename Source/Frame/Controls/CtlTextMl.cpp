@@ -4,6 +4,7 @@
 #include "Frame/Controls/CtlInternal.h"
 #include "Frame/Controls/CtlTextBtn.h"
 #include "Frame/Controls/CtlTextMlFlow.h"
+#include "Frame/FrText.h"
 
 namespace CtlTextMl {
 
@@ -134,6 +135,7 @@ private:
                 return;
             }
             if (m_pass == PASS_DRAW && !state.isInAnchor) {
+                if (m_layoutFlags & FRAME_TEXT_SINGLE_LINE) params->flags |= FRAME_TEXT_PARAM_DOTS;
                 FrameAddText(m_frameId, text, chars, rect, m_layoutFlags, state.textStyle, state.textFlags,
                              state.textColor, params, nullptr, FRAME_TEXT_LAYER);
                 return;
