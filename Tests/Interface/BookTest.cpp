@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Base/Key.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextBtn.h"
@@ -55,7 +57,11 @@ u32 FindItem(std::u16string_view key) {  // Anna's, as the realm names it; 0 non
     return 0;
 }
 GameStep Give(std::u16string_view key, u32 quantity = 1) {
-    return Do([=] { ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(key), quantity}, 0)); });
+    return Until("she has it", [=, isGiven = false]() mutable {
+        if (!std::exchange(isGiven, true))
+            ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(key), quantity}, 0));
+        return ItemCliValidate(FindItem(key));  // her client has heard of it
+    });
 }
 GameStep Use(std::u16string_view key) {
     return Do([=] { ItemCliUseItem(FindItem(key)); });
