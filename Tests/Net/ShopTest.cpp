@@ -1,15 +1,13 @@
 #include "Event/ProgramRun.h"
 #include "Net/NetShop.h"
 
-#include <filesystem>
-
 #include "Net/AuthWire.h"
+#include "Net/FileRealm.h"
 #include "Net/MessageTest.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetGame.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
-#include "Platform/PlatBase.h"
 
 namespace {
 
@@ -55,8 +53,8 @@ u32 Rename(CTestClient& client, const char16_t* oldName, const char16_t* newName
 }
 
 void BuyAndStartAgain() {
-    const std::string file = testing::TempDir() + "ShopAccounts" + std::to_string(getpid());
-    const std::u16string path = PlatPathFromNative(file);
+    const CTestFolder folder;
+    const std::u16string path = folder.In("Accounts.txt");
     CTestRealm realm;
     realm.accounts.Load(u"", path.c_str());
     realm.accounts.Add(ANNA).characters = {{u"Anna Reed", {}}};
@@ -103,8 +101,6 @@ void BuyAndStartAgain() {
     EXPECT_NE(client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_ERR_CHARACTER_UNKNOWN});
     EXPECT_EQ(Rename(client, u"Anna Oak", u"Anna Elm"), u32{NET_ERR_NO_RENAMES});
     EXPECT_EQ(Buy(client, {SLOT}, {1}).order, 2);
-    std::filesystem::remove(file);
-    std::filesystem::remove(file + ".lock");
 }
 
 void BuyWithoutAFile() {
