@@ -8,6 +8,7 @@
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -24,7 +25,8 @@ constexpr i32 NOBODY = -1;
 enum EStatus : u32 { REGISTERED = 1, READY = 2, PLAYING = 4, WON = 7, LOST = 8, WINNER = 13 };
 
 struct Run : Cup {
-    std::vector<const Account*> leaders;  // of its parties; null: a team of the realm
+    std::vector<const Account*> leaders;                  // of its parties; null: a team of the realm
+    std::map<const Account*, const Account*> principals;  // of those: whose party it was; he may have been away
     // Of this round, by the first party of each. They are gone before somebody waits for one, and when all have left.
     std::map<u32, std::weak_ptr<Match>> matches;
     std::vector<const Account*> untold;   // who have lost without being there, and read so as soon as they are back
@@ -66,23 +68,34 @@ std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both op
     return run.matches[std::min(index, static_cast<u32>(team.opponent))];
 }
 
-// Whoever has come back and leads his party again also leads the team that another one has registered for it.
+// Who has registered this party: its leader, or whoever leads it while that one is away. Null: it isn't.
+const Account* FindRegistrant(Run& run, const Party& party) {
+    for (const Player* const leader : {PartyGetMembers(party).front(), party.players.front()})
+        if (FindTeam(run, *leader->account)) return leader->account;
+    return nullptr;
+}
+
+// Whoever has come back and leads his party again also leads the team that another one has registered for him.
 void TakeOver(Player& player) {
     Run& run = s_runs[player.zone->realm];
-    const std::vector<Player*>& players = player.party->players;
-    if (players.front() != &player || players.size() == 1 || FindTeam(run, *player.account)) return;
-    const Team* const team = FindTeam(run, *players[1]->account);
-    if (!team) return;
-    const Account* const former = players[1]->account;
-    std::ranges::replace(run.leaders, former, player.account);
-    if (const auto match = GetMatch(run, *team).lock(); match && match->called == former)
-        match->called = player.account;
+    if (!PartyIsLeader(player) || FindTeam(run, *player.account)) return;
+    for (const Player* const member : PartyGetMembers(*player.party)) {
+        const Account* const former = member->account;
+        const Team* const team = FindTeam(run, *former);
+        if (!team || run.principals[former] != player.account) continue;
+        std::ranges::replace(run.leaders, former, player.account);
+        run.principals[player.account] = player.account;
+        if (const auto match = GetMatch(run, *team).lock(); match && match->called == former)
+            match->called = player.account;
+        return;
+    }
 }
 
 // Who plays with this party won't lead the one that he has registered himself.
 void GiveUpFormerTeams(Run& run, const Party& party) {
-    for (const Account* const member : party.members) {
-        const Team* const team = member == party.members.front() ? nullptr : FindTeam(run, *member);
+    const Account* const registrant = FindRegistrant(run, party);
+    for (const Player* const member : PartyGetMembers(party)) {
+        const Team* const team = member->account == registrant ? nullptr : FindTeam(run, *member->account);
         if (!team) continue;
         const auto place = team - run.tournament.parties.data();
         run.tournament.parties.erase(run.tournament.parties.begin() + place);
@@ -264,7 +277,7 @@ void Step(CRealm& realm, u32 nowMs) {
         Open(realm, *plan);
     } else if (run.period == CUP_REGISTRATION) {
         for (const auto& player : realm.players.GetAll())
-            if (player->agent && FindTeam(run, *player->party->members.front())) GiveUpFormerTeams(run, *player->party);
+            if (player->agent && FindRegistrant(run, *player->party)) GiveUpFormerTeams(run, *player->party);
         const u32 places = 1u << plan->rounds;
         for (u32 i = 0; run.tournament.parties.size() < places && i < plan->parties.size(); ++i) {
             run.tournament.parties.push_back(plan->parties[i]);
@@ -282,7 +295,7 @@ void Step(CRealm& realm, u32 nowMs) {
 
 void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
     enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
-    const bool isIn = FindTeam(run, *facts.player.account), isOpen = run.period == CUP_REGISTRATION;
+    const bool isIn = FindRegistrant(run, *facts.player.party), isOpen = run.period == CUP_REGISTRATION;
     const EBattleType type = CupGetMatch(facts.player) || (isIn && isOpen) ? PLAY_ROUND
                              : isOpen                                      ? REGISTER
                                                                            : NO_TOURNAMENT;
@@ -298,9 +311,7 @@ void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
 
 // A line in the chat, also for whoever comes later.
 void ListRegistration(CFacts& facts, Run& run) {
-    const Party& party = *facts.player.party;  // whose leader may have lost his connection since, or before
-    const bool isIn = FindTeam(run, *party.members.front()) || FindTeam(run, *party.players.front()->account);
-    if (run.period != CUP_REGISTRATION || !isIn) return;
+    if (run.period != CUP_REGISTRATION || !FindRegistrant(run, *facts.player.party)) return;
     const CText cup(run.tournament.texts);
     ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}}, news = line;
     CText(TEXT_REGISTERED, {{TEXT_CODED1, cup.Get()}}).CopyTo(line.codedText);
@@ -313,7 +324,8 @@ void ListCall(CFacts& facts, Run& run) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
     const Player &player = facts.player, &leader = *player.party->players.front();
     const u32 number = run.tournament.number;
-    const u32 instance = FindTeam(run, *leader.account) ? CUP_INSTANCE : 0;  // none: clients remember the last map's
+    // None: clients remember the last map's.
+    const u32 instance = FindRegistrant(run, *player.party) ? CUP_INSTANCE : 0;
     facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance},
               MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
     const std::shared_ptr<const Match> match = CupGetMatch(leader);
@@ -355,12 +367,13 @@ const Cup* CupFind(const CRealm& realm, u32 tournament) {
 void CupRegister(Player& leader) {
     Run& run = s_runs[leader.zone->realm];
     const u32 places = 1u << run.tournament.rounds;
-    if (run.period != CUP_REGISTRATION || FindTeam(run, *leader.account)) return Refuse(leader, TEXT_NOT_NOW);
+    if (run.period != CUP_REGISTRATION || FindRegistrant(run, *leader.party)) return Refuse(leader, TEXT_NOT_NOW);
     GiveUpFormerTeams(run, *leader.party);
     if (run.leaders.size() >= places) return Refuse(leader, TEXT_NOT_NOW);
     run.tournament.parties.push_back(
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
+    run.principals[leader.account] = PartyGetMembers(*leader.party).front()->account;
     ++run.version;
     TellAll(leader.zone->realm);
 }

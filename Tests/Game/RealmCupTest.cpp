@@ -192,6 +192,54 @@ TEST_F(RealmCup, NobodyIsInTwoTeams) {
     EXPECT_NE(GetTeam(1).name, ANNA);
 }
 
+TEST_F(RealmCup, WhoHasLeftAPartyInBattleLeadsHisOwnTeam) {
+    constexpr u32 UNRATED = 2;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, anna);
+    Come({&anna});
+    Queue(anna, UNRATED);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    ASSERT_EQ(cleo->mapId, THE_RING);
+    cleo.Ask(MissionCmdTravelReturn{.fromGame = 0});
+    cleo.FollowTravel();
+    Register({&cleo});
+    EXPECT_TRUE(CupGetMatch(*anna));
+    EXPECT_TRUE(CupGetMatch(*cleo));
+}
+
+TEST_F(RealmCup, ATeamStaysWithWhoeverHasRegisteredItForHimself) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Come({&cleo});
+    Join(cleo, anna);
+    anna.CutOff();
+    anna.ComeBack();
+    cleo.Ask(PartyCmdLeave{});
+    Wait(7 * MINUTE);
+    EXPECT_TRUE(CupGetMatch(*cleo));
+    EXPECT_FALSE(CupGetMatch(*anna));
+}
+
+TEST_F(RealmCup, APartyIsRegisteredOnceAlsoWhileItsLeaderIsAway) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, anna);
+    Come({&anna});
+    anna.CutOff();
+    Come({&cleo});
+    EXPECT_EQ(GetCup().tournament.parties.size(), 1u);
+    EXPECT_TRUE(cleo.HasHeard(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
+                                             .type = 7,  // which waits for its round
+                                             .name = {},
+                                             .number = 0,
+                                             .tournamentId = CUP,
+                                             .numbers = {},
+                                             .ticketType = 0}));
+    anna.ComeBack();
+    Wait(7 * MINUTE);
+    EXPECT_TRUE(CupGetMatch(*anna));
+}
+
 TEST_F(RealmCup, DoesntTakeAnotherBattleForItsMatch) {
     constexpr u32 TEXT_COME_TO_FIELD = 62258;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
