@@ -171,8 +171,11 @@ void BeginRound(CRealm& realm) {
     run.matches.clear();
     ++run.round;
     SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
-    for (const auto& player : realm.players.GetAll())
+    const CText call(TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}});
+    for (const auto& player : realm.players.GetAll()) {
         if (player->agent && CupGetMatch(*player->party->players.front())) TellPlayer(*player, GetCall(*player));
+        if (player->isObserver && CupGetMatch(*player)) MemberTellSurely(realm, *player->account, call);
+    }
 }
 
 void Decide(Team& party, bool hasWon) {

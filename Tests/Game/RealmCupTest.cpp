@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr u32 CUP = 3, SECOND = 1000, MINUTE = 60 * SECOND;
+constexpr u32 SALT_MINE = 3, CUP = 3, SECOND = 1000, MINUTE = 60 * SECOND;
 constexpr u32 TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
 constexpr MissionCmdTravelToMap TO_THE_QUAY{
     .mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1};
@@ -252,6 +252,17 @@ TEST_F(RealmCup, DoesntTakeAnotherBattleForItsMatch) {
     EXPECT_TRUE(HasRead(anna, {TEXT_COME_TO_FIELD, {{TEXT_CODED1, GetName().Get()}, {TEXT_STR2, ANNA}}}));
     Wait(5 * MINUTE);
     EXPECT_EQ(GetTeam(0).lost, 1u);
+}
+
+TEST_F(RealmCup, CallsWhoeverWatchesAMatch) {
+    constexpr u32 TEXT_COME_TO_FIELD = 62258;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", SALT_MINE);
+    Come({&anna});
+    anna.Ask(MissionCmdObserveJoin{.gameKey = cleo->number});
+    anna.FollowTravel();
+    ASSERT_TRUE(anna->isObserver);
+    Wait(7 * MINUTE);
+    EXPECT_TRUE(HasRead(anna, {TEXT_COME_TO_FIELD, {{TEXT_CODED1, GetName().Get()}}}));
 }
 
 TEST_F(RealmCup, CallsAPartyThatIsOnItsWay) {
