@@ -192,6 +192,12 @@ const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire, [](const Player& play
                               return person.role == u"Henchman" && !IsTaken(player, person);
                           }});
 
+// An order ends with the foe, though he may rise again.
+void Pass(CZone& zone, f32) {
+    for (auto& [id, agent] : zone.agents)
+        if (!FightFindFoe(agent, agent.lockedTarget)) agent.lockedTarget = 0;
+}
+
 void Hold(CFacts& facts) {
     const CZone& zone = facts.zone;
     for (const Companion& companion : facts.player.companions) {
@@ -199,14 +205,14 @@ void Hold(CFacts& facts) {
         if (!companion.person->TakesOrders()) continue;
         facts.SayOf(CharMsgOrder{.agentId = agent.id,
                                  .aiMode = agent.aiMode,
-                                 .lockedTarget = zone.IsAlive(agent.lockedTarget) ? agent.lockedTarget : 0},
+                                 .lockedTarget = FightFindFoe(agent, agent.lockedTarget) ? agent.lockedTarget : 0},
                     {.agentId = agent.id});
     }
 }
 
 const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
                             GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()},
-                           {.hold = Hold});
+                           {.pass = Pass, .hold = Hold});
 
 }  // namespace
 

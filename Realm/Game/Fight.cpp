@@ -101,8 +101,8 @@ void KeepAttacking(Agent& agent) {
 
 void OnAttack(Player& player, const CharAskAttack& wish) {
     Agent& agent = *player.agent;
-    const Agent* const target = player.zone->Find(wish.agentId);
-    if (!target || !target->IsAlive() || !FightAreFoes(agent, *target)) return Refuse(player, TEXT_BAD_TARGET);
+    const Agent* const target = FightFindFoe(agent, wish.agentId);
+    if (!target) return Refuse(player, TEXT_BAD_TARGET);
     if (wish.callout) MemberCallTarget(player, *target);
     if (agent.foe != target->id && FightBegin(agent)) agent.foe = target->id;
 }
@@ -122,6 +122,11 @@ const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()}, {
 
 bool FightAreFoes(const Agent& a, const Agent& b) {
     return !a.zone->isAtPeace && a.team != b.team && a.team != TEAM_TOKEN_TALKER && b.team != TEAM_TOKEN_TALKER;
+}
+
+Agent* FightFindFoe(const Agent& agent, u32 foeId) {
+    Agent* const foe = agent.zone->Find(foeId);
+    return foe && foe->IsAlive() && FightAreFoes(agent, *foe) ? foe : nullptr;
 }
 
 std::vector<Player*> FightGetVictors(const Agent& fallen) {

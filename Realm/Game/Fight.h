@@ -4,6 +4,7 @@
 // Blows, wounds, death and rising. Skills, which use all this, stand in Realm/Game/Skills.h.
 
 bool FightAreFoes(const Agent& a, const Agent& b);
+Agent* FightFindFoe(const Agent& agent, u32 foeId);  // null: it is gone, lies there, or is none of its foes any more
 std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes);  // living ones; else friends, and itself
 std::vector<Player*> FightGetVictors(const Agent& fallen);                    // all players whose foe it was
 Weapon FightGetWeapon(const Agent& agent);

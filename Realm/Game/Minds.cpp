@@ -96,10 +96,8 @@ Agent* ChooseFoe(const Agent& agent) {
     const Agent& leader = *agent.leader->agent;
     if (agent.aiMode == AI_MODE_AVOID) return nullptr;
     const Effect* const taunt = EffectFind(agent, DEED_TAUNTS);
-    for (const u32 wanted : {taunt ? taunt->source : 0, agent.lockedTarget, leader.foe}) {
-        Agent* const foe = agent.zone->Find(wanted);
-        if (foe && foe->IsAlive() && FightAreFoes(agent, *foe)) return foe;
-    }
+    for (const u32 wanted : {taunt ? taunt->source : 0, agent.lockedTarget, leader.foe})
+        if (Agent* const foe = FightFindFoe(agent, wanted)) return foe;
     std::vector<Agent*> hostile = FightFindNear(leader, agent.aiMode == AI_MODE_GUARD ? SIGHT : HELP_RANGE, true);
     std::erase_if(hostile, [](const Agent* other) { return !other->foe; });
     return FindNearest(agent, hostile);

@@ -344,9 +344,7 @@ void ListMembers(CFacts& facts, const Party& party) {
             list(*member, 0, 0);
             continue;
         }
-        const u32 called = MemberGetCalled(*member);
-        list(*member, facts.zone.IsAlive(called) ? called : 0,
-             PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
+        list(*member, MemberGetCalled(*member), PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
         for (const Companion& companion : member->companions)
             ListCompanion(facts, party, *member, companion);
     }

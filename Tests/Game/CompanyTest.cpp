@@ -41,6 +41,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Members.h"
 #include "Text/TextApi.h"
 
 // Three players do whatever players can do, in any order, each with a client's state of his own. At the end nobody
@@ -516,6 +517,20 @@ private:
                  for (auto& [id, fallen] : zone.agents)
                      if (fallen.diedAt && fallen.IsCharacter() && !fallen.spawn) FightRaise(fallen, 0.5f);
              }},
+            {1, "a foe falls and rises",
+             [&] {
+                 if (!FightFindFoe(*player->agent, agent.id)) return;
+                 CharCliHeroSetTarget(follower, agent.id);
+                 CharCliActionAttack(agent.id, 1);
+                 client.Say();
+                 FightHurt(agent, *player->agent, 10'000, 0);
+                 Pass(50);
+                 FightRaise(agent, 1);
+                 for (const auto& [id, hero] : zone.agents)
+                     EXPECT_NE(hero.lockedTarget, agent.id) << "an order comes back with him";
+                 for (const Player* const caller : zone.GetPlayers())
+                     EXPECT_NE(MemberGetCalled(*caller), agent.id) << "a call comes back with him";
+             }},
             {1, "learns from the fallen", [&] { CharCliSendSkillCapture(Below(60)); }},
             {1, "places a skill", [&] { CharCliSendSkillPlace(static_cast<i32>(Below(9)) - 1); }},
 
@@ -756,7 +771,7 @@ private:
             }
             if (const CharHero* const hero = CharCliHeroFindByAgent(id)) {
                 EXPECT_EQ(std::isfinite(hero->flag.x), agent.flag.has_value());
-                EXPECT_EQ(hero->lockedTarget, player.zone->IsAlive(agent.lockedTarget) ? agent.lockedTarget : 0);
+                EXPECT_EQ(hero->lockedTarget, agent.lockedTarget);
             }
         }
         EXPECT_EQ(std::isfinite(CharCliGetPartyFlag().x), player.flag.has_value());
@@ -823,7 +838,7 @@ private:
         client.ComeBack(FindKey(client, true));
         Pass(50);  // heroes bring their beasts
         ASSERT_TRUE(client.GetPlayer().IsPlaying()) << "can't come back";
-        if (client.GetPlayer()->isLeaving) return;  // it was time to set out
+        if (client.GetPlayer()->isLeaving) return;                       // it was time to set out
         if (client.GetPlayer()->sheet.experience != experience) return;  // a foe has fallen meanwhile
         if (GetCupRound() != cupRound) return;
         TalkAll();

@@ -458,20 +458,26 @@ TEST_F(RealmCompany, ACallAndAnOrderEndWithTheFoe) {
     anna.FollowTravel();
     Agent& boar = anna.Find(u"Boar");
     const u32 hero = anna->companions.at(0).agentId;
-    const auto knows = [&](u32 target) {
+    const auto knowsCall = [&](u32 target) {
         return anna.HasHeard(PartyMsgPlayer{.party = anna->party->number,
                                             .playerNumber = anna->number,
                                             .calledTarget = target,
-                                            .flags = PARTY_PLAYER_PRESENT}) &&
-               anna.HasHeard(
-                   CharMsgOrder{.agentId = hero, .aiMode = anna->zone->Find(hero)->aiMode, .lockedTarget = target});
+                                            .flags = PARTY_PLAYER_PRESENT});
+    };
+    const auto knowsOrder = [&](u32 target) {
+        return anna.HasHeard(
+            CharMsgOrder{.agentId = hero, .aiMode = anna->zone->Find(hero)->aiMode, .lockedTarget = target});
     };
     anna.Ask(CharAskHeroTarget{.agentId = hero, .targetAgent = boar.id});
     anna.Ask(CharAskAttack{.agentId = boar.id, .callout = 1});
-    EXPECT_TRUE(knows(boar.id));
+    EXPECT_TRUE(knowsCall(boar.id) && knowsOrder(boar.id));
     anna.Forget();
     FightHurt(boar, *anna->agent, 10'000, 0);
-    EXPECT_TRUE(knows(0));
+    EXPECT_TRUE(knowsCall(0) && knowsOrder(0));
+    anna.Pass(0.1f);
+    FightRaise(boar, 1);  // as foes do in a battle
+    anna.Pass(0.1f);
+    EXPECT_FALSE(knowsCall(boar.id) || knowsOrder(boar.id));
 }
 
 TEST_F(RealmCompany, WhoeverComesBackHearsWhoHasInvitedHisParty) {

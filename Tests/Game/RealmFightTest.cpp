@@ -9,6 +9,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Members.h"
 
 // What skills do, how one learns them from others, and what is called out about them.
 
@@ -71,8 +72,10 @@ TEST_F(RealmFight, TheDrillMasterSparsUntilSheHasHadEnough) {
         anna.TalkTo(u"DrillMaster");
         anna.Ask(CharAskChoice{.choice = 32 << 24 | FIGHT_ME});
         ASSERT_TRUE(FightAreFoes(*anna->agent, master));
+        EXPECT_FALSE(MemberGetCalled(*anna)) << "that was before";
         anna->agent->vitals[VITAL_HEALTH] = {isAnnaStronger ? 5000.0f : 10, 5000};
-        anna.Ask(CharAskAttack{.agentId = master.id});
+        anna.Ask(CharAskAttack{.agentId = master.id, .callout = 1});
+        EXPECT_EQ(MemberGetCalled(*anna), master.id);
         anna.Pass(60);
         EXPECT_FALSE(FightAreFoes(*anna->agent, master));
         EXPECT_TRUE(master.IsAlive());
