@@ -13,6 +13,7 @@
 #include "Realm/Game/Cup.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Party.h"
 #include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
 
@@ -106,12 +107,14 @@ void OnList(Player& player, const MissionCmdObserveList&) {
 }
 
 void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
+    constexpr u32 TEXT_ONLY_ALONE = 62411;
     CRealm& realm = player.zone->realm;
     const std::vector<const Player*> games = GetGames(realm);
     const auto game = std::ranges::find(games, wish.gameKey, &Player::number);
     player.session->Say(MissionMsgObserveAnswer{});
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
     if (game == games.end()) return Refuse(player, TEXT_GAME_OVER);
+    if (PartyGetMembers(*player.party).size() > 1) return Refuse(player, TEXT_ONLY_ALONE);
     if (std::exchange(player.isLeaving, true)) return;
     const std::shared_ptr<CZone> zone = (*game)->zone;
     Player& next = realm.players.Admit(*player.account, player.character, zone->map.id);
@@ -120,6 +123,7 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
     next.home = player.mapId;
     next.homeHall = player.hall;
     next.town = player.town;
+    next.party->mode = player.party->mode;  // in which he comes home
     player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
 }
 

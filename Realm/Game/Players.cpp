@@ -40,10 +40,11 @@ u32 CPlayers::FindFreeNumber() const {
 }
 
 Player& CPlayers::AdmitHome(const Player& observer) {
-    const u32 hall = observer.homeHall, town = observer.town;
+    const u32 hall = observer.homeHall, town = observer.town, mode = observer.party->mode;
     Player& player = Admit(*observer.account, std::u16string(observer.character), observer.home);
     player.hall = hall;
     player.town = town;
+    player.party->mode = mode;
     return player;
 }
 

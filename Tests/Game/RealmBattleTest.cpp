@@ -666,6 +666,32 @@ TEST_F(RealmBattle, WhoWatchesFromAHallComesBackToItAndThenToHisTown) {
     EXPECT_EQ(tormod->zone->map.id, LANDING);
 }
 
+TEST_F(RealmBattle, WhoWatchesLeavesNobodyAndComesHomeAsHeLeft) {
+    constexpr u32 HOLLOW = 1, TEXT_ONLY_ALONE = 62411;
+    CTestPlayer anna(m_realm, ANNA, QUAY), dora(m_realm, u"Dora Reed", QUAY), cleo(m_realm, u"Cleo Reed", HOLLOW);
+    ChatMsgText refusal{.commType = COMM_ERROR, .codedText = {}};
+    CText(TEXT_ONLY_ALONE).CopyTo(refusal.codedText);
+    const MissionCmdObserveJoin watch{.gameKey = cleo->number};
+    Join(dora, anna);
+    anna.Ask(PartyCmdMode{.mode = 1});
+    for (const bool isThere : {true, false}) {
+        if (!isThere) dora.CutOff();
+        anna.Forget();
+        anna.Ask(watch);
+        EXPECT_TRUE(anna.HasHeard(refusal)) << isThere;
+        EXPECT_FALSE(anna->isLeaving) << isThere;
+    }
+    anna.Ask(PartyCmdLeave{});
+    anna.Ask(watch);
+    anna.FollowTravel();
+    ASSERT_TRUE(anna->isObserver);
+    m_realm.players.Remove(*cleo.GetAccount());
+    GameCall(&GameHooks::step, m_realm, 1u);
+    anna.FollowTravel();
+    EXPECT_EQ(anna->mapId, QUAY);
+    EXPECT_EQ(anna->party->mode, 1u);
+}
+
 TEST_F(RealmBattle, WhoWatchesSomebodyWaitsForHisConnection) {
     constexpr u32 HOLLOW = 1;
     CTestPlayer tormod(m_realm, TORMOD, RING_FIELD), cleo(m_realm, u"Cleo Reed", HOLLOW);
