@@ -113,26 +113,24 @@ void OnSend(CGameSession& session, const ChatCmdSend& wish) {
     GmChatTextSanitize(clean, wish.text, arrsize(clean), TERRITORY_AMERICA, true, &failures);
     const char16_t* const text = clean + 1;
     if (!*clean || !*text) return;
-    if (player.isObserver) {
-        if (*clean == u'#') SayToObservers(player, text);
-        if (*clean == u'"') Whisper(player, text);
-        if (*clean == u'@' || *clean == u'%') GuildSay(player, *clean == u'%', text);
-        return;
+    switch (*clean) {
+        case u'#':
+            return player.isObserver ? SayToObservers(player, text)
+                                     : SayTo(player.party->players, player, COMM_PARTY, text);
+        case u'"':
+            return Whisper(player, text);
+        case u'@':
+        case u'%':
+            return GuildSay(player, *clean == u'%', text);
     }
+    if (player.isObserver) return Refuse(player, TEXT_NOT_WHILE_WATCHING);
     switch (*clean) {
         case u'!':
             return SayTo(player.zone->GetPlayers(), player, COMM_ALL, text);
         case u'$':
             return SayTo(player.zone->GetPlayers(), player, COMM_TRADE, text);
-        case u'#':
-            return SayTo(player.party->players, player, COMM_PARTY, text);
-        case u'"':
-            return Whisper(player, text);
         case u'/':
             return Command(player, text);
-        case u'@':
-        case u'%':
-            return GuildSay(player, *clean == u'%', text);
         default:
             return TellPlayer(player, TEXT_UNKNOWN_COMMAND);
     }
@@ -220,7 +218,7 @@ void OnVote(Player& player, const CharAskVote& wish) {
 
 const CGameModule s_module({MsgReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
                             GameReceive<OnEffectCallout>(), GameReceive<OnUpkeepCallout>(),
-                            GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()},
+                            GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceiveFromAll<OnVote>()},
                            {.pass = EndDances, .hold = ListDances});
 
 }  // namespace

@@ -104,7 +104,8 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
     player.session->Say(parties);
 }
 
-const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()}, {.arrive = ContestsTell});
+const CGameModule s_module({GameReceiveFromAll<OnFeatList>(), GameReceiveFromAll<OnTournamentParties>()},
+                           {.arrive = ContestsTell});
 
 // ---- The herald, who tells of them ----
 

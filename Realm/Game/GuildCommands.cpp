@@ -253,7 +253,7 @@ void OnCommand(Player& player, const Command& wish) {
 
 template <class... Commands>
 CGameModule Serve() {
-    return CGameModule({GameReceive<OnCommand<Commands>>()...});
+    return CGameModule({GameReceiveFromAll<OnCommand<Commands>>()...});
 }
 const CGameModule s_module =
     Serve<GuildCmdDemoteOfficer, GuildCmdTransferLeadership, GuildCmdInvite, GuildCmdAcceptInvitation,

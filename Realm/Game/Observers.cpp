@@ -267,7 +267,7 @@ void Step(CRealm& realm, u32) {
     }
 }
 
-const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
+const CGameModule s_module({GameReceiveFromAll<OnList>(), GameReceiveFromAll<OnJoin>(), MsgReceive<OnWatchAgent>(),
                             MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>(), MsgReceive<OnCameraFlag>()},
                            {.step = Step, .arrive = IntroduceTeams, .hold = Hold});
 

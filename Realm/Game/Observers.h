@@ -2,7 +2,7 @@
 #include "Realm/Game/Zone.h"
 
 // Players who watch the party of others out in the valley. They have no agent, so that most of what they ask for is
-// never heard.
+// refused.
 
 constexpr u32 PARTY_OF_RIVALS = 1000;  // of those who aren't there as a party; behind all others
 

@@ -188,16 +188,24 @@ void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms = 0, u
               const CText& textGamepad = {});  // nothing: the same
 
 // For messages that only count from a player who stands in his map: GameReceive<OnWalk>() with
-// void OnWalk(Player& player, const CharAskMove& wish).
-template <auto handler, class Record>
+// void OnWalk(Player& player, const CharAskMove& wish). Whoever watches it reads that he can't do that.
+template <auto handler, bool needsBody, class Record>
 MsgDefinition GameReceiveAs(void (*)(Player&, const Record&)) {
     return MsgReceive<[](CGameSession& session, const Record& record) {
-        if (session.GetPlayer().agent) handler(session.GetPlayer(), record);
+        Player& player = session.GetPlayer();
+        if (!IsThere(player)) return;
+        if (needsBody && !player.agent) return Refuse(player, TEXT_NOT_WHILE_WATCHING);
+        handler(player, record);
     }>();
 }
 template <auto handler>
 MsgDefinition GameReceive() {
-    return GameReceiveAs<handler>(+handler);
+    return GameReceiveAs<handler, true>(+handler);
+}
+// Also from whoever watches: he has no agent, and nobody in his party.
+template <auto handler>
+MsgDefinition GameReceiveFromAll() {
+    return GameReceiveAs<handler, false>(+handler);
 }
 
 // For wishes that this realm doesn't serve: GameReceive<GameDecline<CharAskTeleport>>().

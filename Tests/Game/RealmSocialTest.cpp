@@ -229,6 +229,32 @@ TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     EXPECT_EQ(guild.members.size(), 4u);
 }
 
+TEST_F(RealmGuild, IsLedAlsoByWhoeverWatchesAMatch) {
+    constexpr u32 HOLLOW = 1;
+    SampleRealm realm;
+    CTestPlayer anna(realm, ANNA, 0), tormod(realm, TORMOD, HOLLOW);
+    const u32 gold = anna.GetInventory().gold;
+    anna.Ask(MissionCmdObserveJoin{.gameKey = tormod->number});
+    anna.FollowTravel();
+    ASSERT_TRUE(anna->isObserver);
+    Expect(GUILD_SUCCESS, anna, GuildCmdKickMember{}, EDDA);
+    Expect(GUILD_SUCCESS, anna, Invitation(GUILD_INVITATION_MEMBER), EDDA);
+
+    ChatMsgText refusal{.commType = COMM_ERROR, .codedText = {}};
+    CText(TEXT_NOT_WHILE_WATCHING).CopyTo(refusal.codedText);
+    EXPECT_FALSE(anna.HasHeard(refusal));
+    anna.Ask(CharAskTitle{.title = 0});
+    EXPECT_TRUE(anna.HasHeard(refusal));
+    anna.Forget();
+    anna.Ask(ChatCmdSend{.text = u"/bow", .targetAgent = 0});
+    EXPECT_TRUE(anna.HasHeard(refusal));
+
+    realm.players.Remove(*tormod.GetAccount());
+    GameCall(&GameHooks::step, realm, 1u);
+    anna.FollowTravel();
+    EXPECT_EQ(anna.GetInventory().gold, gold - 100);
+}
+
 TEST_F(RealmGuild, AnInvitationIsAnnouncedOnce) {
     SampleRealm realm;
     CTestPlayer tormod(realm, TORMOD, 0), una(realm, STRANGER, 0), corin(realm, CORIN, 0);
