@@ -165,8 +165,8 @@ void OnGameLeave(FrameId frameId) {
     ChatLogLeaveGame();
     PrefFlushRemote();
     GcFlushMessages(0);
-    // Whoever closes the program in the middle of a mission finds it again.
-    const bool isKept = FrameIsDestroying(frameId) && MissionCliGetMap() == MISSION_MAP_GAME;
+    // Whoever closes the program in the middle of a mission finds it again, unless he has only watched it.
+    const bool isKept = FrameIsDestroying(frameId) && MissionCliGetMap() == MISSION_MAP_GAME && !MissionCliIsObserver();
     if (!isKept) MissionCliPendingStep();
     // The view tells once more when it is gone.
     if (UiGetState() != UI_STATE_GAME_LEAVING) FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);

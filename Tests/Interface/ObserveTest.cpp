@@ -3,6 +3,7 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnect.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
@@ -220,6 +221,17 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
           }),
           UntilHome()},
          {.dims = {1024, 768}});
+}
+
+TEST_F(ObserveDeathTest, WhoClosesTheWindowWhileWatchingHasLeftTheGame) {
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(), Watch(),
+          UntilWatching(), Do([] {
+              const GameKey key = GetRealm().accounts.Find(u"anna@example.org")->key;
+              EXPECT_TRUE(MissionCliReconnectRecordMatches(key));
+              UiShutdown();
+              EXPECT_FALSE(MissionCliReconnectRecordMatches(key));
+              EndProgramRun();
+          })});
 }
 
 // ---- The party may move on ----
