@@ -14,6 +14,7 @@ bool s_isEnabled = false;
 bool s_isComposing = false;
 bool s_isKeyFresh = false;  // a key went down, and its character may follow
 bool s_isKeyRepeated = false;
+bool s_isShortcut = false;  // with Ctrl, which types nothing in any alphabet
 
 // SDL asks the input method about a key, and reports characters at all, only while text events are on. Without an
 // input method they are therefore switched on behind its question: this runs while SDL works on a key press, first
@@ -46,7 +47,8 @@ void PlatImeOpen() {
     PlatImeEnable(false);
 }
 
-void PlatImeOnKey(bool isDown, bool isRepeated) {
+void PlatImeOnKey(bool isDown, bool isRepeated, u32 modifiers) {
+    s_isShortcut = isDown && modifiers & KMOD_CTRL && !(modifiers & (KMOD_RALT | KMOD_MODE));
     s_isKeyFresh = isDown;
     s_isKeyRepeated = isRepeated;
 }
@@ -54,6 +56,7 @@ void PlatImeOnKey(bool isDown, bool isRepeated) {
 void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey) {
     std::u16string text = PlatFromUtf8(utf8);
     if (s_isComposing) return Compose(window, {.text = std::move(text), .isResult = true});
+    if (s_isShortcut) return;
     const u32 message = isSystemKey ? PLAT_MSG_SYSCHAR : s_isKeyFresh ? PLAT_MSG_CHAR : PLAT_MSG_IME_CHAR;
     for (const char16_t unit : text)
         PlatWindowPost(window, message, unit, s_isKeyRepeated * PLAT_KEY_REPEAT);

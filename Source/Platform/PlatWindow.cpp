@@ -208,9 +208,10 @@ void OnWindowEvent(PlatWindow* window, const SDL_WindowEvent& event) {
     }
 }
 
+u32 s_keyModifiers = 0;  // that were down with the last key; when it is read, they may be up again
+
 bool IsSystemKey() {  // Alt alone; the right Alt key of many layouts types characters
-    const SDL_Keymod state = SDL_GetModState();
-    return state & KMOD_LALT && !(state & KMOD_CTRL);
+    return s_keyModifiers & KMOD_LALT && !(s_keyModifiers & KMOD_CTRL);
 }
 
 void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
@@ -220,7 +221,8 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
     u32 lParam = u32{row->scanCode} << PLAT_KEY_SCAN_SHIFT;
     if (row->isExtended) lParam |= PLAT_KEY_EXTENDED;
     if (event.repeat || !isDown) lParam |= PLAT_KEY_REPEAT;
-    PlatImeOnKey(isDown, event.repeat);
+    s_keyModifiers = event.keysym.mod;
+    PlatImeOnKey(isDown, event.repeat, s_keyModifiers);
     const u32 message = isDown ? PLAT_MSG_KEYDOWN : PLAT_MSG_KEYUP;
     constexpr u32 toSystem = PLAT_MSG_SYSKEYDOWN - PLAT_MSG_KEYDOWN;
     PlatWindowPost(window, IsSystemKey() ? message + toSystem : message, row->virtualKey, lParam);

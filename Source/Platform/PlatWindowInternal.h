@@ -16,7 +16,7 @@ const PlatKeyRow* PlatKeyFromSdl(SDL_Scancode scancode);  // null for a key that
 void PlatWindowTakeEvents();  // those that SDL has reported already become messages
 void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);
 void PlatImeOpen();  // with the display
-void PlatImeOnKey(bool isDown, bool isRepeated);
+void PlatImeOnKey(bool isDown, bool isRepeated, u32 modifiers);
 void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey);
 // In characters: where the cursor is or, with a length, the part that is being converted. Negative: not known.
 void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 start, i32 length);

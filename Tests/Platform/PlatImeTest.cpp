@@ -66,38 +66,54 @@ void Commit(const char* text) {
     SDL_PushEvent(&event);
 }
 
+class CFocusedWindow {
+public:
+    CFocusedWindow() : m_window(PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc})) {
+        EXPECT_TRUE(m_window);
+        PlatWindowShow(m_window, true);
+        m_native = PlatWindowGetNative(m_window);
+        XSetInputFocus(GetDisplay(), m_native.window, RevertToParent, CurrentTime);
+        for (bool quit; !PlatWindowHasFocus(m_window);)
+            PlatWindowPump(false, &quit);
+    }
+    ~CFocusedWindow() { PlatWindowDestroy(m_window); }
+
+    void Hold(u32 keyCode, u32 state = 0) const { Send(KeyPress, KeyPressMask, keyCode, state); }
+    void Release(u32 keyCode, u32 state = 0) const { Send(KeyRelease, KeyReleaseMask, keyCode, state); }
+    void Press(u32 keyCode, u32 state = 0) const {
+        Hold(keyCode, state);
+        Release(keyCode, state);
+    }
+
+private:
+    Display* GetDisplay() const { return static_cast<Display*>(m_native.display); }
+    void Send(i32 type, i64 mask, u32 keyCode, u32 state) const {
+        XEvent event{};
+        event.xkey = {
+            type, 0,     True,    GetDisplay(), m_native.window, DefaultRootWindow(GetDisplay()), None, 0, 0, 0, 0,
+            0,    state, keyCode, True};
+        XSendEvent(GetDisplay(), m_native.window, True, mask, &event);
+        XFlush(GetDisplay());
+    }
+
+    PlatWindow* m_window;
+    PlatNativeWindow m_native;
+};
+
 }  // namespace
 
 TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
     const CXServer server;
-    PlatWindow* window = PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc});
-    ASSERT_TRUE(window);
-    PlatWindowShow(window, true);
-    const PlatNativeWindow native = PlatWindowGetNative(window);
-    Display* display = static_cast<Display*>(native.display);
-    XSetInputFocus(display, native.window, RevertToParent, CurrentTime);
-    const auto press = [&](u32 keyCode, u32 state) {
-        XEvent event{};
-        event.xkey = {KeyPress, 0, True,  display, native.window, DefaultRootWindow(display), None, 0, 0, 0,
-                      0,        0, state, keyCode, True};
-        XSendEvent(display, native.window, True, KeyPressMask, &event);
-        event.type = KeyRelease;
-        XSendEvent(display, native.window, True, KeyReleaseMask, &event);
-        XFlush(display);
-    };
-    while (!PlatWindowHasFocus(window)) {
-        bool quit;
-        PlatWindowPump(false, &quit);
-    }
+    const CFocusedWindow window;
     for (const bool isOn : {false, true, false}) {
         SCOPED_TRACE(isOn);
         PlatImeEnable(isOn);
-        press(38, 0);
+        window.Press(38);
         Expect("key 65 char a ");
-        press(10, ShiftMask);
+        window.Press(10, ShiftMask);
         Expect("key 49 char ! ");
-        press(38, 0);  // during a long frame
-        press(56, 0);
+        window.Press(38);  // during a long frame
+        window.Press(56);
         Expect("key 65 char a key 66 char b ");
     }
 
@@ -117,5 +133,27 @@ TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
     Expect("composes x|1 composes |0 end ");
     Commit("\u3002");
     Expect("method \u3002 ");
-    PlatWindowDestroy(window);
+}
+
+TEST(PlatIme, KeysWithCtrlOrAltTypeNothingThoughTheyAreReadLate) {
+    constexpr u32 CTRL = 37, ALT = 64, ALT_GR = 108, A = 38, Q = 24;
+    const CXServer server;
+    const struct {
+        const char* layout;
+        u32 held, state, key;
+        const char* log;
+    } rows[] = {
+        {"ru", CTRL, ControlMask, A, "key 17 key 65 key 65 char \u0444 "},  // whose letters have no control codes
+        {"ru", ALT, Mod1Mask, A, "key 65 char \u0444 "},
+        {"de", ALT_GR, Mod5Mask, Q, "key 18 key 81 char @ key 65 char a "}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.log);
+        ASSERT_EQ(std::system((std::string("setxkbmap ") + row.layout).c_str()), 0);
+        const CFocusedWindow window;
+        window.Hold(row.held);
+        window.Press(row.key, row.state);
+        window.Release(row.held, row.state);
+        window.Press(A);
+        Expect(row.log);
+    }
 }

@@ -108,7 +108,8 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     release.type = SDL_MOUSEBUTTONUP;
     SDL_PushEvent(&release);
     PumpAll();
-    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEUP, 2, PlatMakePoint(-3, 40)})) << "pressed before, it would be held for ever";
+    EXPECT_TRUE(HasMessage({PLAT_MSG_MOUSEUP, 2, PlatMakePoint(-3, 40)}))
+        << "pressed before, it would be held for ever";
     PlatWindowDestroy(dialog);
     SDL_PushEvent(&click);
     PumpAll();
@@ -176,7 +177,7 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
     const struct {
         const char* layout;
         char16_t q, semicolon, backQuote;
-    } rows[] = {{"us", u'Q', u';', u'`'}, {"de", u'Q', u'Ö', u'^'}, {"ru", u'Й', u'Ж', u'Ё'}};
+    } rows[] = {{"us", u'Q', u';', u'`'}, {"de", u'Q', u'Ö', u'^'}, {"fr", u'A', u'M', u'²'}, {"ru", u'Й', u'Ж', u'Ё'}};
     for (const auto& row : rows) {
         ASSERT_EQ(std::system((std::string("setxkbmap ") + row.layout).c_str()), 0);
         PlatWindow* const window = PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc});
