@@ -244,6 +244,11 @@ char16_t OsKeyGetChar(u32 key) {
     return PlatKeyGetChar(virtualKey & ~OS_KEY_EXTENDED, virtualKey & OS_KEY_EXTENDED);
 }
 
+u32 OsKeyGetShortcut(u32 key) {
+    const char16_t letter = OsKeyGetChar(key);
+    return letter >= u'A' && letter <= u'Z' ? letter : key;  // another alphabet has them where a US keyboard does
+}
+
 namespace {
 
 // Ctrl, Alt, Shift, D and L, held down together, ask for a report on what every thread is doing.

@@ -64,6 +64,7 @@ void OsInputCaptureEnd();
 bool OsKeyIsDown(u32 key);       // Alt, Ctrl, Shift, Space and the right arrow only
 bool OsKeyIsToggled(u32 key);    // Caps Lock only
 char16_t OsKeyGetChar(u32 key);  // what the key's place gives in the user's layout; 0 for none
+u32 OsKeyGetShortcut(u32 key);   // which key it is together with Ctrl: the one whose letter stands on it
 
 // ---- Input methods, for the control that is edited (Event/Ime.h) ----
 void OsInputImeSetText(std::u16string_view text);  // without its terminator

@@ -184,7 +184,7 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
             if (event.type == OS_INPUT_MOUSE_DOWN) m_anchor = m_caret;
             return true;
         case OS_INPUT_KEY_DOWN:
-            switch (event.a) {
+            switch (OsKeyIsDown(KEY_CTRL) ? OsKeyGetShortcut(event.a) : event.a) {
                 case KEY_ENTER:
                     if (!m_isMultiline) return false;
                     Insert(u"\n");

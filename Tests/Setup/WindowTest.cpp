@@ -42,6 +42,7 @@ TEST(Window, WithoutADisplayItIsClosed) {
 
 TEST(Window, DrawsItsControlsInOrder) {
     CXServer server;
+    ASSERT_EQ(std::system("setxkbmap fr"), 0);
     CPainted window;
     ASSERT_TRUE(window.IsOpen());
     window.Add({new CDnFill({0, 0, 120, 80}, 0xFFFFFFFF), new CDnFill({0, 0, 60, 40}, 0x80000000),
@@ -75,6 +76,10 @@ TEST(Window, DrawsItsControlsInOrder) {
     window.OnEvent({.type = OS_INPUT_MOUSE_MOVE, .x = 60, .y = 75});
     window.OnEvent({.type = OS_INPUT_CHAR, .a = 'y'});
     EXPECT_EQ(edit->GetText(), u"y") << "what is selected is typed over";
+    ASSERT_EQ(std::system("xdotool keydown Control_L"), 0);
+    window.OnEvent({.type = OS_INPUT_KEY_DOWN, .a = 'Q'});  // a French one has A there
+    window.OnEvent({.type = OS_INPUT_CHAR, .a = 'z'});
+    EXPECT_EQ(edit->GetText(), u"z");
 
     OsWindowEndAll();
     EXPECT_FALSE(OsWindowPump(true));

@@ -7,6 +7,7 @@
 #include "Base/OsStore.h"
 #include "Event/EventInput.h"
 #include "Event/EventSecret.h"
+#include "Event/OsInput.h"
 #include "Frame/Controls/CtlEditInternal.h"
 #include "Frame/Controls/CtlImeCand.h"
 #include "Frame/Controls/CtlImeReading.h"
@@ -349,7 +350,7 @@ void CCtlEdit::OnKeyDown(const FrameMsgKey& key) {
     const bool isCtrl = key.modifiers & FRAME_MODIFIER_CTRL, isShift = key.modifiers & FRAME_MODIFIER_SHIFT;
     const u32 cursor = m_text.m_cursorIndex, start = m_text.SelectionStart(), end = m_text.SelectionEnd();
     const bool collapses = start != end && !isShift;
-    switch (key.key) {
+    switch (isCtrl ? OsKeyGetShortcut(key.key) : key.key) {
         case KEY_CAPS_LOCK:
             return UpdateCapsHint(FrameIsKeyToggled(KEY_CAPS_LOCK));
         case KEY_ESCAPE:  // a held one may have been pressed for what was here before

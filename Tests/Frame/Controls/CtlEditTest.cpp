@@ -8,6 +8,8 @@
 #include "Frame/Controls/CtlScroll.h"
 #include "Graphics/GrDevice.h"
 #include "Platform/PlatTime.h"
+#include "Platform/PlatWindow.h"
+#include "Platform/XServer.h"
 
 namespace {
 
@@ -260,6 +262,25 @@ TEST(CtlEdit, KeepsItsLength) {
     CtlEditSetText(id, u"abcdef");
     CtlEditGetText(id, 3, small);
     EXPECT_EQ(std::u16string(small), u"ab");
+}
+
+TEST(CtlEditDeathTest, CtrlGoesByTheLetterOnTheKey) {
+    const CXServer server;
+    ASSERT_EQ(std::system("setxkbmap fr"), 0);
+    EXPECT_EXIT(
+        {
+            PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = PlatWindowDefault});
+            CCtlScene scene;
+            const FrameId id = scene.Make(CtlEditProc, CTL_EDIT_STYLE_KEEP_SELECTION, {0, 0, 100, 24});
+            CtlEditSetText(id, u"abc");
+            FrameSetFocus(id);
+            Type(scene, u"{Ctrl+A}d");  // Q stands on it
+            EXPECT_EQ(TextOf(id), u"abcd");
+            Type(scene, u"{Ctrl+Q}e");
+            EXPECT_EQ(TextOf(id), u"e");
+            _exit(testing::Test::HasFailure());
+        },
+        testing::ExitedWithCode(0), "");
 }
 
 TEST(CtlEdit, ReadOnlyTextCanBeReadOnly) {
