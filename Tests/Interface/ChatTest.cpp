@@ -6,6 +6,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Guild/GuildCli.h"
+#include "Game/UiMsg.h"
 #include "GameView/GmView.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
@@ -130,6 +131,35 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
               EXPECT_TRUE(ReadEdit(MESSAGE) == u"안녕");
               EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
           })});
+}
+
+TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
+    static const struct {
+        u32 key;
+        char16_t sign;
+        u32 modifiers;
+        const char16_t* sent;
+    } s_lines[] = {
+        {KEY_QUOTE, u'\u00C4', FRAME_MODIFIER_SHIFT, u"!\u00C4hm"},  // German
+        {'2', u'2', FRAME_MODIFIER_SHIFT, u"!2hm"},                  // French
+        {'3', u'"', 0, u"\"Ann,hm"},
+        {'Q', u'@', FRAME_MODIFIER_ALT, u"@hm"},
+        {KEY_BACKSLASH, u'#', 0, u"#hm"},
+        {'1', u'!', FRAME_MODIFIER_SHIFT, u"!hm"},
+    };
+    Play({Do([] {
+        Hear(COMM_WHISPER, u"Ann", u"Are you there?");
+        for (const auto& line : s_lines) {
+            PressKey(KEY_ENTER);
+            TypeKey(line.key, line.sign, line.modifiers);
+            EXPECT_TRUE(Send(u"hm") == line.sent) << &line - s_lines;
+        }
+        TypeKey('2', u'"', FRAME_MODIFIER_SHIFT);  // also without a line, on a German keyboard
+        EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
+        FrameBroadcastMsg(UI_MSG_GUILD_RESET);
+        PressKey(KEY_ENTER);
+        EXPECT_TRUE(Send(u"@hm") == u"@hm") << "the realm tells that she has no guild";
+    })});
 }
 
 TEST_F(ChatDeathTest, EscapeClosesALineThatHasLostTheKeyboardAlsoWhereItLeavesWindowsOpen) {

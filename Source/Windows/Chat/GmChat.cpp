@@ -76,7 +76,7 @@ struct ChatTabRow {
     enum ENeeds { NOTHING, PLAYING, GUILD };
     u32 commType;
     char16_t designator;
-    u32 key;  // that has the designator, with Shift
+    u32 key;  // that opens it with Shift, as it has the designator on a US keyboard
     ENeeds needs;
     GrColor color;  // of what is being typed
     u32 text;
@@ -95,8 +95,12 @@ i32 GmChatKeyToTab(u32 key) {  // CHAT_TABS for any other
     return static_cast<i32>(std::ranges::find(TABS, key, &ChatTabRow::key) - TABS);
 }
 
+i32 GmChatSignToTab(char16_t sign) {  // CHAT_TABS for any other
+    return static_cast<i32>(std::ranges::find(TABS, sign, &ChatTabRow::designator) - TABS);
+}
+
 bool IsDesignator(char16_t first) {
-    return first == u'/' || std::ranges::count(TABS, first, &ChatTabRow::designator);
+    return first == u'/' || GmChatSignToTab(first) != CHAT_TABS;
 }
 
 // ---- The window ----
@@ -162,14 +166,23 @@ class CGmChat : public CUiCtl {
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
-    void OnFrameChar(const FrameMsgKey&) override { FrameReleaseKeys(m_frameId); }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key != CONST_KEY_CHAT_COMMAND) return OpenTab(GmChatKeyToTab(key.key));
+        if (key.key != CONST_KEY_CHAT_COMMAND) {
+            OpenTab(GmChatKeyToTab(key.key));
+            return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY);
+        }
         Open(CHAT_STATE_TEMPORARY, m_tab);
         FrameSetFocus(m_messageId);
         SetMessage(u"/");
     }
+
+    void OnFrameChar(const FrameMsgKey& key) override {  // another keyboard may have another channel's sign there
+        const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key));
+        if (tab != m_tab && IsTabEnabled(tab)) OpenTab(tab);
+        OnFrameKeyUp();
+    }
+    void OnFrameKeyUp() { FrameReleaseKeys(m_frameId); }  // some keys type nothing until the next one
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         switch (notify.childCode) {
@@ -357,17 +370,19 @@ class CGmChat : public CUiCtl {
                 else if (isMessage)
                     *notify.param.As<GrColor>() = GetMessageColor();
                 return;
-            case GM_CHAT_EDIT_NOTIFY_COMMA:  // ends a name, as in the line that is sent
-                if (isMessage || !CtlEditGetTextLength(m_nameId)) return;
-                *notify.param.As<bool>() = true;
+            case GM_CHAT_EDIT_NOTIFY_CHAR: {
+                auto& ch = *notify.param.As<GmChatChar>();
+                if (!CtlEditGetTextLength(notify.frameId)) {  // a sign that begins a line chooses its channel
+                    const i32 tab = GmChatSignToTab(ch.typed);
+                    ch.isTaken = IsTabEnabled(tab);
+                    return ch.isTaken ? OpenTab(tab) : void();
+                }
+                if (isMessage || ch.typed != u',') return;  // which ends a name, as in the line that is sent
+                ch.isTaken = true;
                 return FrameSetFocus(m_messageId);
+            }
             case GM_CHAT_EDIT_NOTIFY_KEY: {
                 const auto& key = *notify.param.As<const FrameMsgKey>();
-                if (!CtlEditGetTextLength(notify.frameId) && key.modifiers & FRAME_MODIFIER_SHIFT &&
-                    GmChatKeyToTab(key.key) != CHAT_TAB_NONE) {
-                    OpenTab(GmChatKeyToTab(key.key));
-                    return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS);  // types nothing
-                }
                 // The key that has opened the line may still be held.
                 const bool ends = key.key == KEY_ENTER || key.key == KEY_KEYPAD_ENTER || key.key == KEY_ESCAPE;
                 if (ends && key.repeat) return;
@@ -491,7 +506,8 @@ class CGmChat : public CUiCtl {
     bool m_hasGuild = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_KEY_UP, &CGmChat::OnFrameKeyUp>(),
+                                             UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
                                              UiOn<GM_CHAT_MSG_FOCUS, &CGmChat::Focus>(),
                                              UiOn<GM_CHAT_MSG_IS_CLOSED, &CGmChat::IsClosed>(),
                                              UiOn<GM_CHAT_MSG_LEAVE_LINE, &CGmChat::LeaveLine>(),

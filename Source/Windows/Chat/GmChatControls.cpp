@@ -163,10 +163,9 @@ u32 GmChatEditProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (!FrameIsValid(frameId) || static_cast<const FrameMsgKey*>(msg)->key == KEY_TAB) return 0;
             break;
         case FRAME_MSG_CHAR: {
-            bool isTaken = false;
-            if (static_cast<const FrameMsgKey*>(msg)->key == u',')
-                FrameNotify(frameId, GM_CHAT_EDIT_NOTIFY_COMMA, &isTaken);
-            if (isTaken) return 0;
+            GmChatChar ch{static_cast<char16_t>(static_cast<const FrameMsgKey*>(msg)->key)};
+            FrameNotify(frameId, GM_CHAT_EDIT_NOTIFY_CHAR, &ch);
+            if (ch.isTaken) return 0;
             break;
         }
         case FRAME_MSG_LAYOUT:

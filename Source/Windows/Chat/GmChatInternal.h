@@ -17,7 +17,11 @@ enum EGmChatEditNotify : u32 {
     GM_CHAT_EDIT_NOTIFY_COLOR =
         CTL_EDIT_AUTO_NOTIFY_CHOSEN + 1,  // param: GrColor* of the text; 0 leaves it to the line
     GM_CHAT_EDIT_NOTIFY_KEY,              // param: FrameMsgKey
-    GM_CHAT_EDIT_NOTIFY_COMMA,            // param: bool*; true: it isn't written
+    GM_CHAT_EDIT_NOTIFY_CHAR,             // param: GmChatChar*
+};
+struct GmChatChar {
+    char16_t typed;
+    bool isTaken = false;  // by the chat: then it isn't written
 };
 
 // ---- The log ----
