@@ -76,12 +76,13 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     return keys;
 }
 
-// Keys that type a character are called by it. What it is depends on the user's keyboard.
+// Keys that type a character are called by it, which depends on the user's keyboard. Digits stand on their keys
+// everywhere, also where it takes Shift to type them.
 bool IsCharacterKey(u32 key) {
     static constexpr u32 SIGNS[] = {KEY_QUOTE,     KEY_BACKSLASH,    KEY_COMMA,         KEY_MINUS,
                                     KEY_EQUALS,    KEY_LEFT_BRACKET, KEY_RIGHT_BRACKET, KEY_PERIOD,
                                     KEY_SEMICOLON, KEY_SLASH,        KEY_BACK_QUOTE};
-    return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') || std::ranges::count(SIGNS, key);
+    return (key >= 'A' && key <= 'Z') || std::ranges::count(SIGNS, key);
 }
 
 constexpr std::array<u32, KEYS> s_defaultBindings = MakeDefaultBindings();
