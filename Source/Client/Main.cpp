@@ -25,6 +25,7 @@
 #include "Setup/InInstall.h"
 #include "Setup/SetupArt.h"
 #include "Text/ConstTxtEmb.h"
+#include "Text/Lang.h"
 
 // The entry of the program. The main thread brings the modules up, waits for the end of the last event context,
 // and cleans up. The game runs in the client's context (Client/MainCli.h).
@@ -104,7 +105,7 @@ void SetIcon() {
 // False: the program ends.
 bool MainStartup(char** arguments) {
     OsSetCurrentDirToProgram();
-    UrlSetLanguage(static_cast<i32>(OsLocaleGetLanguage()));
+    UrlSetLanguage(static_cast<i32>(LangGetDefault()));
     for (u32 i = 0; i < ERR_TEXTS; ++i)
         ErrSetText(i, ConstTxtEmbGet(TXT_EMB_CRASH_SEND + i));
     ExeWatchdogSetFlags(EXE_WATCHDOG_HOT_KEY, 0);

@@ -4,7 +4,6 @@
 #include <atomic>
 
 #include "Base/Assert.h"
-#include "Base/OsSystem.h"
 #include "Base/Str.h"
 #include "Event/OsInput.h"
 #include "Event/OsInputWindow.h"
@@ -165,7 +164,7 @@ PlatFont* COsWindow::GetFont(u32 font) {
 
 u32 COsWindow::GetLineHeight(u32 font) const {
     const u32 height = static_cast<u32>(std::abs(m_fonts[font].params.height));
-    const u32 gap = OsLocaleGetLanguage() == LANG_ENGLISH ? 0 : height <= 11 ? 1 : height <= 17 ? 2 : 3;
+    const u32 gap = LangGetDefault() == LANG_ENGLISH ? 0 : height <= 11 ? 1 : height <= 17 ? 2 : 3;
     return height + gap;
 }
 

@@ -6,6 +6,7 @@
 #include "Base/OsSystem.h"
 #include "Base/Sites.h"
 #include "Base/Str.h"
+#include "Text/Lang.h"
 #include "Text/TextId.h"
 #include "Text/TxtEmbInternal.h"
 
@@ -121,7 +122,7 @@ struct Texts {
     Texts() {
         constexpr u32 WESTERN = 1;  // the code page that has the letters of all translations
         Take(s_english);
-        if (OsGetCodePageClass() == WESTERN) Take(TxtEmbGetTranslation(OsLocaleGetLanguage()));
+        if (OsGetCodePageClass() == WESTERN) Take(TxtEmbGetTranslation(LangGetDefault()));
     }
     void Take(std::span<const TxtEmb> rows) {
         char converted[1024];

@@ -24,17 +24,20 @@ constexpr u32 s_languages[] = {
 }  // namespace
 
 bool LangIsUsable(u32 language) {
-    return language != LANG_CHINESE_SIMPLIFIED;
+    return language == LANG_ENGLISH || language == LANG_GERMAN || language == LANG_PSEUDO;
+}
+
+u32 LangGetDefault() {
+    const u32 systemLanguage = OsLocaleGetLanguage();
+    return LangIsUsable(systemLanguage) ? systemLanguage : u32{LANG_ENGLISH};
 }
 
 bool LangHasAudio(u32 language) {
-    return language <= LANG_SPANISH || language == LANG_CHINESE_SIMPLIFIED;
+    return LangIsUsable(language) && language != LANG_PSEUDO;
 }
 
 u32 LangGetAudioLanguage(u32 language) {
-    if (LangHasAudio(language)) return language;
-    const u32 systemLanguage = OsLocaleGetLanguage();
-    return LangHasAudio(systemLanguage) ? systemLanguage : u32{LANG_ENGLISH};
+    return LangHasAudio(language) ? language : LangGetDefault();
 }
 
 u32 LangGetCount() {

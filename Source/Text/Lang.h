@@ -19,7 +19,8 @@ enum ELanguage : u32 {
     LANGUAGES = 18,
 };
 
-bool LangIsUsable(u32 language);  // as the language of texts
+bool LangIsUsable(u32 language);  // this world is written in it
+u32 LangGetDefault();             // the system's language, or English when that isn't usable
 bool LangHasAudio(u32 language);
 u32 LangGetAudioLanguage(u32 language);  // itself when it has voices, else the nearest that does
 

@@ -243,7 +243,7 @@ TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
         {
             Until("the selection", [] { return IsUsable(FindInSelection(27)); }),
             Do([] {
-                EXPECT_TRUE(UiLanguageSet(LANG_CHINESE_TRADITIONAL, LANGUAGE_USE_TEXT));
+                EXPECT_TRUE(UiLanguageSet(LANG_PSEUDO, LANGUAGE_USE_TEXT));
                 open(true);
             }),
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
@@ -266,7 +266,7 @@ TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
             Press("leave again", LEAVE_TAB),
             IsClosed(),
-            Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_CHINESE_TRADITIONAL}); }),
+            Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_PSEUDO}); }),
         },
         {.entersGame = false});
 }

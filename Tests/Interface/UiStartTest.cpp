@@ -143,23 +143,23 @@ TEST_F(UiStartDeathTest, TakesScreenshots) {
 TEST_F(UiStartDeathTest, SpeaksTheLanguageOfThePlayer) {
     Run({[] {
         u32 refusal;
-        EXPECT_TRUE(UiLanguageSet(LANG_FRENCH, LANGUAGE_USE_TEXT));
-        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_FRENCH);
+        EXPECT_TRUE(UiLanguageSet(LANG_GERMAN, LANGUAGE_USE_TEXT));
+        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_GERMAN);
         UiLanguageShowAlternate();
         EXPECT_EQ(TextGetLanguage(), LANG_ENGLISH);
         EXPECT_EQ(UiLanguageGet(LANGUAGE_USE_TEXT), LANG_ENGLISH);
-        EXPECT_EQ(UiLanguageGetCurrent(LANGUAGE_USE_TEXT), LANG_FRENCH);
-        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_FRENCH);
+        EXPECT_EQ(UiLanguageGetCurrent(LANGUAGE_USE_TEXT), LANG_GERMAN);
+        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_GERMAN);
         UiLanguageRestore();
-        EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
+        EXPECT_EQ(TextGetLanguage(), LANG_GERMAN);
 
-        EXPECT_FALSE(UiLanguageSet(LANG_CHINESE_SIMPLIFIED, LANGUAGE_USE_TEXT, &refusal));
-        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
-        EXPECT_FALSE(UiLanguageSet(LANG_CHINESE_SIMPLIFIED, LANGUAGE_USE_AUDIO, &refusal));
-        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_OTHER_TERRITORY);
-        EXPECT_FALSE(UiLanguageSet(LANG_POLISH, LANGUAGE_USE_AUDIO, &refusal));
-        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
-        EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
+        for (const u32 language : {LANG_FRENCH, LANG_CHINESE_SIMPLIFIED, LANG_POLISH}) {  // nobody has written in them
+            for (const u32 use : {LANGUAGE_USE_TEXT, LANGUAGE_USE_AUDIO}) {
+                EXPECT_FALSE(UiLanguageSet(language, use, &refusal));
+                EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
+            }
+        }
+        EXPECT_EQ(TextGetLanguage(), LANG_GERMAN);
         return true;
     }});
 }

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <set>
+#include <string>
 
 #include "Text/ConstKey.h"
 #include "Text/TextId.h"
@@ -18,6 +20,16 @@ TEST(Lang, EveryListedLanguageHasNamesOfItsOwn) {
     EXPECT_EQ(names.size(), 2 * LangGetCount());
     EXPECT_FALSE(names.contains(TEXT_NONE));
     EXPECT_EQ(LangGetNameText(11), TEXT_NONE);
+}
+
+TEST(Lang, WhoseLanguageNobodyHasWrittenInGetsEnglish) {
+    const char* const old = std::getenv("LC_ALL");
+    const std::string kept = old ? old : "";
+    for (const auto& [locale, language] : {std::pair{"fr_FR.UTF-8", LANG_ENGLISH}, {"de_CH.UTF-8", LANG_GERMAN}}) {
+        setenv("LC_ALL", locale, 1);
+        EXPECT_EQ(LangGetDefault(), language) << locale;
+    }
+    setenv("LC_ALL", kept.c_str(), 1);
 }
 
 TEST(ConstKey, NoCommandHasMoreKeysThanThePlayerSees) {

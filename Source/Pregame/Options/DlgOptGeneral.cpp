@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <string>
 
-#include "Base/File.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
@@ -10,7 +9,6 @@
 #include "Pregame/Options/DlgOptions.h"
 #include "Pregame/Options/OptPage.h"
 #include "Settings/Pref.h"
-#include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Core/UiApi.h"
@@ -199,24 +197,6 @@ class CGeneral : public CUiCtl {
         return TextEncodeIdArgs(TEXT_LANGUAGE_BESIDE_NATIVE,
                                 {{TEXT_CODED1, text}, {TEXT_STR2, m_decodedNativeLanguageNames[language].c_str()}});
     }
-    // A language into which nobody has translated has a copy of the English texts. Those around this page's title are
-    // a sample. What hasn't been downloaded yet comes when it is chosen.
-    static bool HasTexts(u32 language) {
-        if (language == LANG_PSEUDO) return false;  // for translators, who start with it
-        constexpr u32 SAMPLE = TEXT_GENERAL / TEXT_STRINGS_PER_FILE;
-        const HFile own = FileOpenId(ConstFileText(language, SAMPLE), FILE_OPEN_READ);
-        const HFile english = FileOpenId(ConstFileText(LANG_ENGLISH, SAMPLE), FILE_OPEN_READ);
-        bool hasOwn = language == LANG_ENGLISH || !own;
-        if (own && english) {
-            const std::span<const u8> texts = FileLock(own), originals = FileLock(english);
-            hasOwn |= !std::ranges::equal(texts, originals);
-            FileUnlock(own, texts.data());
-            FileUnlock(english, originals.data());
-        }
-        HandleCloseSafe(own);
-        HandleCloseSafe(english);
-        return hasOwn;
-    }
     void FillLanguages() {
         const FrameId textId = Child(CHILD_TEXT_LANGUAGE), audioId = Child(CHILD_AUDIO_LANGUAGE);
         // Texts may come while the player chooses. What is new waits until he has closed the list.
@@ -229,7 +209,8 @@ class CGeneral : public CUiCtl {
             const u32 language = LangGetByIndex(i);
             if (!LangIsUsable(language)) continue;
             const bool isCurrent = language == UiLanguageGetCurrent(LANGUAGE_USE_TEXT);
-            if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT) && (isCurrent || HasTexts(language)))
+            const bool isOffered = isCurrent || language != LANG_PSEUDO;  // for translators, who start with it
+            if (isOffered && UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT))
                 CtlDropListAddItem(textId, GetLanguageText(language), language);
             if (LangHasAudio(language) && UiLanguageIsAllowed(language, LANGUAGE_USE_AUDIO))
                 CtlDropListAddItem(audioId, GetLanguageText(language), language);

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "Base/Assert.h"
-#include "Base/OsSystem.h"
 #include "Base/Url.h"
 #include "Download/DnApi.h"
 #include "Frame/FrApi.h"
@@ -123,12 +122,12 @@ void UiLanguageApply(u32 language, u32 use) {
 }
 
 u32 UiLanguageGetDefault() {
-    const u32 systemLanguage = OsLocaleGetLanguage();
-    if (UiLanguageIsAllowed(systemLanguage, LANGUAGE_USE_TEXT)) return systemLanguage;
+    const u32 wanted = LangGetDefault();
+    if (UiLanguageIsAllowed(wanted, LANGUAGE_USE_TEXT)) return wanted;
     for (u32 language = 0; language <= LAST_CHOICE; ++language) {
         if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT)) return language;
     }
-    return systemLanguage;
+    return wanted;
 }
 
 void UiLanguageReset() {
