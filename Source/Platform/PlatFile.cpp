@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <mutex>
+#include <set>
 
 #include "Platform/PlatFileInternal.h"
 
@@ -68,6 +70,17 @@ bool Matches(const char16_t* pattern, const char16_t* name) {
     }
 }
 
+// What a program that only pretends has written itself, and may change.
+std::mutex s_ownLock;
+std::set<std::string> s_own;
+
+// Whether a change of this file is only to be pretended.
+bool IsKept(const std::string& path) {
+    if (!g_platPretends) return false;
+    const std::scoped_lock lock(s_ownLock);
+    return !s_own.contains(path);
+}
+
 }  // namespace
 
 bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info) {
@@ -77,7 +90,7 @@ bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info) {
 
 bool PlatFileDelete(const char16_t* path) {
     const std::string native = PlatPathFindNative(path);
-    return !native.empty() && Answer(g_platPretends ? access(native.c_str(), F_OK) : unlink(native.c_str()));
+    return !native.empty() && Answer(IsKept(native) ? access(native.c_str(), F_OK) : unlink(native.c_str()));
 }
 
 bool PlatFileMove(const char16_t* from, const char16_t* to) {
@@ -122,7 +135,11 @@ bool PlatFileCopy(const char16_t* from, const char16_t* to) {
 }
 
 bool PlatFileReplaceNative(const std::string& path, std::string_view content, u32 mode) {
-    if (g_platPretends && !access(path.c_str(), F_OK)) return true;
+    if (IsKept(path)) {
+        if (!access(path.c_str(), F_OK)) return true;
+        const std::scoped_lock lock(s_ownLock);
+        s_own.insert(path);
+    }
     const std::string fresh = path + ".new";
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode);
     if (file < 0) return Answer(-1);

@@ -51,8 +51,8 @@ enum EPlatPick : u32 { PLAT_PICK_DONE, PLAT_PICK_CANCELLED, PLAT_PICK_MISSING };
 EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder);
 
 // From now on the program only says that it does what changes the user's things: files that are there stay as they are,
-// no page or other program opens, and the clipboard is its own. It can still write new files. What is built on
-// PlatAsyncFile.h, as the archive is, goes on as before.
+// no page or other program opens, and the clipboard is its own. It can still write new files, and replace and delete
+// those. What is built on PlatAsyncFile.h, as the archive is, goes on as before.
 void PlatPretend();
 
 // From now on nobody but this user can read what the program writes.

@@ -83,12 +83,15 @@ TEST_F(PlatShellTest, WhoPretendsLeavesTheUsersThingsAsTheyAre) {
             PlatWebOpen(u"https://example.com") && PlatFileReplace(Path("kept").c_str(), CONTENT, false) &&
             PlatFileMove(Path("kept").c_str(), Path("moved").c_str()) && PlatFileDelete(Path("kept").c_str()) &&
             !PlatFileDelete(Path("missing").c_str()) && PlatFileReplace(Path("fresh").c_str(), CONTENT, false) &&
-            PlatClipboardSet(u"text") && PlatClipboardGet() == u"text";
+            PlatFileReplace(Path("brief").c_str(), {}, false) &&
+            PlatFileReplace(Path("brief").c_str(), CONTENT, false) && PlatFileRead(Path("brief").c_str()).size() == 3 &&
+            PlatFileDelete(Path("brief").c_str()) && PlatClipboardSet(u"text") && PlatClipboardGet() == u"text";
         std::_Exit(isDone ? 0 : 1);
     };
     EXPECT_EXIT(pretend(), testing::ExitedWithCode(0), "");
     EXPECT_EQ(Read(m_home / "kept"), "kept");
     EXPECT_EQ(Read(m_home / "fresh"), "new");
+    EXPECT_FALSE(std::filesystem::exists(m_home / "brief"));
     EXPECT_FALSE(std::filesystem::exists(m_home / "xdg-open.said"));
 }
 
