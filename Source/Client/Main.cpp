@@ -138,6 +138,7 @@ bool MainStartup(char** arguments) {
     }
     TArray<u8> start;
     CByteWriter(start).Write(MainBuildLogin());
+    ParamSave(&start);
     PrefSaveLocal(&start);
     const char16_t* recording = ParamGetString(PARAM_RECORD);
     EventContextCreate(MainOnCreate, start.Span(), *recording ? recording : nullptr);

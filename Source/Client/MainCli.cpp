@@ -202,7 +202,10 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     const EventStart& start = *static_cast<const EventStart*>(payload);
     CByteReader reader({reinterpret_cast<const u8*>(&start + 1), start.bytes});
     reader.ReadTo(&s_login, sizeof s_login);
-    if (EventContextIsPlayback()) PrefLoadLocal(reader.Rest());
+    if (EventContextIsPlayback()) {
+        ParamLoad(&reader);
+        PrefLoadLocal(reader.Rest());
+    }
     if (*s_login.password && !EventContextIsPlayback())
         StrCopy(s_login.password, ParamGetString(PARAM_PASSWORD), arrsize(s_login.password));
     EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);

@@ -136,8 +136,8 @@ void EventTimerCancel(EventTimerHandler handler, void* argument);
 //
 // A recording ends with the program, or with the fault that it led to, and is given up beyond 5 MiB: half an hour of
 // play. It holds what was typed, but no passwords (EventSecret.h). It plays back in the same build, with the
-// preferences that it began with. Input that comes in meanwhile is ignored, but for closing the window. When a run goes
-// another way than the recorded one, the log tells the time, and the program ends with exit code 1:
+// preferences and options that it began with. Input that comes in meanwhile is ignored, but for closing the window.
+// When a run goes another way than the recorded one, the log tells the time, and the program ends with exit code 1:
 bool EventPlaybackIsAstray();
 
 // Any thread tells when a file that the run waited for was there, so that a played back run waits as well.

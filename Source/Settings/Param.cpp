@@ -103,3 +103,34 @@ bool ParamSetString(u32 string, const char16_t* text) {
     StrCopy(s_strings[string - PARAM_STRING_FIRST], text, PATH_CHARS);
     return true;
 }
+
+// ---- Recordings ----
+
+static bool IsRecorded(u32 string) {
+    return string != PARAM_PASSWORD && string != PARAM_PLAYBACK && string != PARAM_RECORD;
+}
+
+void ParamSave(TArray<u8>* blob) {
+    CByteWriter writer(*blob);
+    writer.Write(s_flags);
+    writer.Write(s_values);
+    for (u32 string = PARAM_STRING_FIRST; string < PARAM_VALUE_FIRST; ++string) {
+        if (!IsRecorded(string)) continue;
+        const std::u16string_view text = ParamGetString(string);
+        writer.Write(static_cast<u32>(text.size()));
+        writer.WriteArray(std::span(text));
+    }
+}
+
+void ParamLoad(CByteReader* blob) {
+    for (u32& flag : s_flags)
+        flag |= blob->Read<u32>();
+    blob->ReadTo(s_values, sizeof s_values);
+    for (u32 string = PARAM_STRING_FIRST; string < PARAM_VALUE_FIRST; ++string) {
+        if (!IsRecorded(string)) continue;
+        TArray<char16_t> text;
+        blob->ReadArray(&text, blob->Read<u32>());
+        text.Add(0);
+        ParamSetString(string, text.Data());
+    }
+}

@@ -1,5 +1,5 @@
 #pragma once
-#include "Base/Types.h"
+#include "Base/ByteReader.h"
 
 // What the user gave on the command line, such as "log" or "email=me@example.org". Read once at start-up; every
 // part of the client asks here by number. What wasn't given is 0 or empty. Unknown options are ignored.
@@ -71,3 +71,8 @@ const char16_t* ParamGetString(u32 id);  // never null
 u32 ParamGetValue(u32 id);
 bool ParamSetFlag(u32 id, u32 value);
 bool ParamSetString(u32 id, const char16_t* text);
+
+// For recordings: a run that is played back has the options of the recorded one, but for its password. Switches can be
+// given to it besides.
+void ParamSave(TArray<u8>* blob);
+void ParamLoad(CByteReader* blob);

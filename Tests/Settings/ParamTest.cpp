@@ -34,3 +34,23 @@ TEST(Param, ReadsTheCommandLine) {
     ParamParse();
     EXPECT_TRUE(ParamGetFlag(PARAM_FQDN));
 }
+
+TEST(Param, ARecordedRunKeepsItsOptionsButNoPassword) {
+    ParamSetFlag(PARAM_OLDFOV, 1);
+    ParamSetString(PARAM_EMAIL, u"me@example.org");
+    ParamSetString(PARAM_PASSWORD, u"secret");
+    TArray<u8> blob;
+    ParamSave(&blob);
+
+    ParamSetFlag(PARAM_OLDFOV, 0);
+    ParamSetFlag(PARAM_BMP, 1);
+    ParamSetString(PARAM_EMAIL, u"");
+    ParamSetString(PARAM_PASSWORD, u"");
+    CByteReader reader(blob.Span());
+    ParamLoad(&reader);
+    EXPECT_TRUE(reader.IsOk() && reader.IsAtEnd());
+    EXPECT_TRUE(ParamGetFlag(PARAM_OLDFOV));
+    EXPECT_TRUE(ParamGetFlag(PARAM_BMP));
+    EXPECT_EQ(ParamGetString(PARAM_EMAIL), std::u16string(u"me@example.org"));
+    EXPECT_EQ(ParamGetString(PARAM_PASSWORD), std::u16string());
+}
