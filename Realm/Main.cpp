@@ -71,6 +71,15 @@ bool LoadWorld(CRealm& realm, HCmdParser options) {
     return realm.accounts.Load(u"", accounts);
 }
 
+// Without a number it is the usual port, or the next one that is free: other users of this machine have realms, too.
+bool Listen(CServer& server, u32 port) {
+    constexpr u32 TRIES = 100;
+    if (port) return port <= 0xFFFF && server.Listen({LOCAL_HOST, static_cast<u16>(port)});
+    for (u16 next = DEFAULT_PORT; next < DEFAULT_PORT + TRIES; ++next)
+        if (server.Listen({LOCAL_HOST, next})) return true;
+    return false;
+}
+
 bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     char16_t path[PATH_CHARS];
     if (const char16_t* files = CmdGetString(options, OPTION_FILES); *files) {
@@ -98,7 +107,7 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     PathJoin(path, path, u"Qz.ground", PATH_CHARS);
     if (!realm.LoadGround(PlatFileRead(path))) LogMsg(LOG_ERROR, "Without '%s' nothing stands in anybody's way", path);
     const u32 port = CmdGetValue(options, OPTION_PORT);
-    if (port > 0xFFFF || !server.Listen({LOCAL_HOST, port ? static_cast<u16>(port) : DEFAULT_PORT})) {
+    if (!Listen(server, port)) {
         LogMsg(LOG_ERROR, "Port %u can't be used", port ? port : DEFAULT_PORT);
         return false;
     }

@@ -2,7 +2,9 @@
 
 // Where this installation's servers and web pages are. Whoever runs a realm puts the own addresses here.
 
-#define SITE_PRODUCT "http://127.0.0.1:6112"  // the realm of this machine, which answers with Content/World/Guide.html
+// The realm of this machine, which answers with Content/World/Guide.html, at its usual port.
+#define SITE_LOCAL_REALM "http://127.0.0.1:6112"
+#define SITE_PRODUCT SITE_LOCAL_REALM
 #define SITE_ACCOUNT SITE_PRODUCT "/#account"  // the part of that page which says what to do about a password
 #define SITE_HELP SITE_PRODUCT
 #define SITE_WIKI SITE_PRODUCT

@@ -1,6 +1,7 @@
 #include "Base/Url.h"
 
 #include <atomic>
+#include <string>
 
 #include "Base/Sites.h"
 #include "Base/Str.h"
@@ -81,6 +82,7 @@ static_assert(arrsize(s_urls) == 52 && s_urls[URL_ID_WIKI].type == URL_WIKI);
 constexpr i32 LANGUAGE_INVALID = -1;
 constexpr const char* s_languageAbbrev[] = {"en", "en", "fr", "de", "en", "es", "en", "en", "en", "en", "en"};
 std::atomic<i32> s_language{LANGUAGE_INVALID};
+std::atomic<u32> s_localPort{0};  // 0: the usual one
 
 const char* Abbreviation() {
     const i32 language = s_language;
@@ -110,6 +112,10 @@ const char* SupportPage() {
 
 void UrlSetLanguage(i32 language) {
     s_language = static_cast<u32>(language) < arrsize(s_languageAbbrev) ? language : 0;
+}
+
+void UrlSetLocalPort(u32 port) {
+    s_localPort = port;
 }
 
 void UrlGet(u32 urlId, u32 chars, char* buffer) {
@@ -192,9 +198,14 @@ bool UrlOpen(u32 urlId) {
 }
 
 bool UrlOpenA(const char* url) {
+    constexpr std::string_view REALM = SITE_LOCAL_REALM;
+    constexpr std::size_t PORT = REALM.rfind(':') + 1;
+    std::string address = url;
+    if (s_localPort && address.starts_with(REALM))
+        address.replace(PORT, REALM.size() - PORT, std::to_string(s_localPort));
     TArray<char16_t> wide;
-    wide.SetCount(StrLen(url) + 1);
-    StrFromUtf8(wide.Data(), url, wide.Count());
+    wide.SetCount(static_cast<u32>(address.size()) + 1);
+    StrFromUtf8(wide.Data(), address.c_str(), wide.Count());
     return UrlOpenW(wide.Data());
 }
 

@@ -9,6 +9,7 @@ constexpr u32 URL_ID_WIKI = 20;
 constexpr u32 URL_IDS = 52;
 
 void UrlSetLanguage(i32 language);  // an unknown one counts as English
+void UrlSetLocalPort(u32 port);     // of this machine's realm, when it has another one than usual
 void UrlGet(u32 urlId, u32 chars, char* buffer);
 void UrlGetPage(u32 urlId, const char* pageName, u32 chars, char* buffer);  // only wiki pages take a name
 void UrlSearch(const char16_t* searchText, u32 chars, char* buffer);        // in the wiki

@@ -2,8 +2,10 @@
 
 #include "Base/Lock.h"
 #include "Base/Log.h"
+#include "Base/Url.h"
 #include "Event/EventSecret.h"
 #include "Net/Msg/MsgChannel.h"
+#include "Net/Msg/ServerKey.h"
 #include "Net/MsgConn.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
@@ -61,6 +63,7 @@ bool NetSetAuthServer(const char16_t* address) {
         return false;
     }
     LogMsg(LOG_PERF, u"AuthSrv (%s)", address);
+    if (ServerKeyIsLocal(s_authServer)) UrlSetLocalPort(ExeAddrGetPort(s_authServer));
     return true;
 }
 

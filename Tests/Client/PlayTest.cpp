@@ -109,6 +109,7 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-record=" + recording});
     EXPECT_TRUE(OpensHelp());
+    EXPECT_NE(GetOpenedPages().find(std::to_string(m_realm.GetPort())), std::string::npos);
     EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 268 click 1");
