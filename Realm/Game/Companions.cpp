@@ -192,12 +192,6 @@ const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire, [](const Player& play
                               return person.role == u"Henchman" && !IsTaken(player, person);
                           }});
 
-// An order ends with the foe, though he may rise again.
-void Pass(CZone& zone, f32) {
-    for (auto& [id, agent] : zone.agents)
-        if (!FightFindFoe(agent, agent.lockedTarget)) agent.lockedTarget = 0;
-}
-
 void Hold(CFacts& facts) {
     const CZone& zone = facts.zone;
     for (const Companion& companion : facts.player.companions) {
@@ -212,7 +206,7 @@ void Hold(CFacts& facts) {
 
 const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
                             GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()},
-                           {.pass = Pass, .hold = Hold});
+                           {.hold = Hold});
 
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Skills.h"
 #include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 
 namespace {
@@ -111,12 +112,24 @@ void OnCancel(Player& player, const CharAskCancel&) {
     FightCancel(*player.agent);
 }
 
+// Orders and calls to attack somebody end when he falls, though he may rise again. Who has called may be away then.
+void Pass(CZone& zone, f32) {
+    for (auto& [id, agent] : zone.agents)
+        if (!FightFindFoe(agent, agent.lockedTarget)) agent.lockedTarget = 0;
+    for (const auto& player : zone.realm.players.GetAll()) {
+        if (player->zone.get() != &zone) continue;
+        u32& called = MemberGetCalled(*player);
+        const bool goesOn = player->agent ? FightFindFoe(*player->agent, called) != nullptr : zone.IsAlive(called);
+        if (!goesOn) called = 0;
+    }
+}
+
 void Hold(CFacts& facts) {
     const Agent* const own = facts.player.agent;
     if (own && !own->IsAlive()) facts.SayLine(TEXT_FALLEN);
 }
 
-const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()}, {.hold = Hold});
+const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()}, {.pass = Pass, .hold = Hold});
 
 }  // namespace
 

@@ -3,7 +3,6 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Realm/Game/Facts.h"
-#include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
 
@@ -51,15 +50,6 @@ void MembersTellSurely(CRealm& realm, const Party& party, const CText& text) {
         MemberTellSurely(realm, *account, text);
 }
 
-// A call ends with the foe, though he may rise again, also while the one who has called is away.
-static void Pass(CZone& zone, f32) {
-    for (const auto& player : zone.realm.players.GetAll()) {
-        if (player->zone.get() != &zone) continue;
-        const bool goesOn = player->agent ? MemberGetCalled(*player) != 0 : zone.IsAlive(s_called[*player]);
-        if (!goesOn) s_called[*player] = 0;
-    }
-}
-
 // Clients show only lines that come when their view is open, and so not yet while he arrives.
 static void Hold(CFacts& facts) {
     if (const auto missed = s_missed[facts.zone.realm].extract(facts.player.account))
@@ -67,13 +57,13 @@ static void Hold(CFacts& facts) {
             facts.SayPassing(line, line);
 }
 
-static const CGameModule s_module({}, {.pass = Pass, .hold = Hold});
+static const CGameModule s_module({}, {.hold = Hold});
 
 void MemberCallTarget(Player& player, const Agent& target) {
     s_called[player] = target.id;
     MemberTell(player, CText(TEXT_CALL_ATTACK, {{TEXT_CODED1, LooksGetName(target).Get()}}));
 }
 
-u32 MemberGetCalled(const Player& player) {
-    return FightFindFoe(*player.agent, s_called[player]) ? s_called[player] : 0;
+u32& MemberGetCalled(const Player& player) {
+    return s_called[player];
 }

@@ -10,4 +10,4 @@ void MemberTell(const Player& player, const CText& text);  // a line of his to h
 void MemberTellSurely(CRealm& realm, const Account& account, const CText& text);  // as soon as he stands in a map
 void MembersTellSurely(CRealm& realm, const Party& party, const CText& text);     // all who belong to it
 void MemberCallTarget(Player& player, const Agent& target);
-u32 MemberGetCalled(const Player& player);  // the foe whom he, who is there, calls his party to attack; 0: nobody
+u32& MemberGetCalled(const Player& player);  // the agent that he calls his party to attack; 0: none

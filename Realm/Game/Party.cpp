@@ -5,6 +5,7 @@
 #include "Realm/Accounts.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Members.h"
 #include "Realm/Realm.h"
@@ -344,7 +345,9 @@ void ListMembers(CFacts& facts, const Party& party) {
             list(*member, 0, 0);
             continue;
         }
-        list(*member, MemberGetCalled(*member), PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
+        const u32 called = MemberGetCalled(*member);
+        list(*member, FightFindFoe(*member->agent, called) ? called : 0,
+             PARTY_PLAYER_PRESENT | (member->isReady ? PARTY_PLAYER_READY : 0u));
         for (const Companion& companion : member->companions)
             ListCompanion(facts, party, *member, companion);
     }
