@@ -95,6 +95,7 @@ void CRealm::AwaitPlayers() {
         if (!character || character->status || !world.FindMap(game.mapId)) continue;
         Player& player = players.Admit(*account, character->name, game.mapId);
         player.hall = game.hall;
+        player.sheet.companions = SheetLoad(world, *account, *character)->companions;
         const std::shared_ptr<Party> party = parties.try_emplace(leader, player.party).first->second;
         auto& members = party->members;
         if (party != player.party) members.insert(own == leader ? members.begin() : members.end(), account.get());

@@ -158,7 +158,9 @@ void OnLeave(CGameSession& session) {
     player.hasSheet = false;
     player.talk = {};
     player.goods.clear();
+    const std::vector<u32> companions = player.sheet.companions;
     player.sheet = {};
+    player.sheet.companions = companions;
     player.flag = {};
     player.isLeaving = false;
 }

@@ -26,12 +26,12 @@ namespace {
 constexpr u32 HERO_UNLOCKED = 2;
 
 bool Has(const Player& player, const Person& person) {
-    return std::ranges::count(player.companions, &person, &Companion::person);
+    return std::ranges::count(player.sheet.companions, person.number);
 }
 
 // Every player has heroes of his own, but a henchman is one man.
 bool IsTaken(const Player& player, const Person& person) {
-    return std::ranges::any_of(player.party->players, [&](const Player* member) {
+    return std::ranges::any_of(PartyGetMembers(*player.party), [&](const Player* member) {
         return (member == &player || !person.hero) && Has(*member, person);
     });
 }
@@ -249,7 +249,8 @@ void CompanionsTellRoster(Player& player) {
 void CompanionsArrive(Player& player) {
     MercenariesArrive(player);
     CompanionsTellRoster(player);
-    for (const u32 number : std::exchange(player.sheet.companions, {})) {
+    for (const u32 number : std::vector(player.sheet.companions)) {
+        std::erase(player.sheet.companions, number);
         const Person* const person = Find(player, number, &Person::number);
         if (person && !IsTaken(player, *person) && player.party->HasRoom()) CompanionHire(player, *person);
     }

@@ -13,12 +13,20 @@
 
 namespace {
 
+bool IsHenchman(const Party& party, u32 number) {
+    const Person* const person = party.players.front()->zone->realm.world.FindPerson(number);
+    return person && !person->hero;  // mercenaries are known only to their account
+}
+
+u32 CountHeroes(const Party& party) {
+    std::ptrdiff_t count = 0;
+    for (const Player* const member : PartyGetMembers(party))
+        count += std::ranges::count_if(member->sheet.companions, [&](u32 own) { return !IsHenchman(party, own); });
+    return static_cast<u32>(count);
+}
+
 u32 GetSizeWithoutHenchmen(const Party& party) {
-    std::size_t size = party.players.size();
-    for (const Player* const player : party.players)
-        size += static_cast<std::size_t>(
-            std::ranges::count_if(player->companions, [](const Companion& own) { return own.person->hero != 0; }));
-    return static_cast<u32>(size);
+    return static_cast<u32>(PartyGetMembers(party).size()) + CountHeroes(party);
 }
 
 std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
@@ -30,14 +38,13 @@ std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
 
 PartyMsgSearchEntry MakeListing(const Party& party) {
     const Agent& leader = *party.players.front()->agent;
-    const u32 players = static_cast<u32>(party.players.size()), heroes = GetSizeWithoutHenchmen(party) - players;
     PartyMsgSearchEntry entry{};
     entry.searchId = entry.sortKey = party.number;
     entry.type = party.listing->type;
     entry.district = 1;
     entry.flags = party.mode;
-    entry.size = players + heroes;
-    entry.secondSize = heroes;
+    entry.size = GetSizeWithoutHenchmen(party);
+    entry.secondSize = CountHeroes(party);
     entry.primaryProfession = leader.build->primary;
     entry.secondaryProfession = leader.build->secondary;
     entry.level = leader.level;
@@ -128,11 +135,15 @@ bool FitTogether(const Party& a, const Party& b) {
     return GetSizeWithoutHenchmen(a) + GetSizeWithoutHenchmen(b) <= a.GetLimit();
 }
 void MakeRoom(const Party& guests, const Party& host) {
-    for (const Party* const party : {&guests, &host})
+    const auto areTooMany = [&] { return guests.CountMembers() + host.CountMembers() > host.GetLimit(); };
+    for (const Party* const party : {&guests, &host}) {
         for (Player* const member : party->players)
             for (const Companion& companion : std::vector(member->companions))
-                if (!companion.person->hero && guests.CountMembers() + host.CountMembers() > host.GetLimit())
-                    CompanionDismiss(*member, companion.agentId);
+                if (!companion.person->hero && areTooMany()) CompanionDismiss(*member, companion.agentId);
+        for (Player* const absent : GetAbsent(*party))
+            for (const u32 own : std::vector(absent->sheet.companions))
+                if (IsHenchman(*party, own) && areTooMany()) std::erase(absent->sheet.companions, own);
+    }
 }
 
 void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
@@ -230,7 +241,7 @@ void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
 
 void OnLeave(Player& player, const PartyCmdLeave&) {
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
-    if (player.party->players.size() + GetAbsent(*player.party).size() > 1) return GoAlone(player);
+    if (PartyGetMembers(*player.party).size() > 1) return GoAlone(player);
     for (const Companion& companion : std::vector(player.companions))
         CompanionDismiss(player, companion.agentId);
 }
@@ -335,9 +346,12 @@ void ListMembers(CFacts& facts, const Party& party) {
                 .party = party.number, .playerNumber = member.number, .calledTarget = calledTarget, .flags = flags},
             PartyMsgPlayerGone{.party = party.number, .playerNumber = member.number});
     };
-    facts.Say(PartyMsgExtraSize{.party = party.number, .count = 0}, PartyMsgGone{.party = party.number});
-    // The first one leads. All others keep their places while somebody is away.
     std::vector<Player*> members = PartyGetMembers(party);
+    u32 awaited = 0;  // companions of those who are away
+    for (const Player* const member : members)
+        if (!member->agent) awaited += static_cast<u32>(member->sheet.companions.size());
+    facts.Say(PartyMsgExtraSize{.party = party.number, .count = awaited}, PartyMsgGone{.party = party.number});
+    // The first one leads. All others keep their places while somebody is away.
     std::ranges::rotate(members, std::ranges::find(members, party.players.front()));
     for (const Player* const member : members) {
         if (!member->agent) {
@@ -401,12 +415,6 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
 
 void PartyEnter(Player& player) {
     player.isReady = false;
-    if (!player.party->HasRoom()) {  // somebody else has taken his place
-        MemberTellSurely(player.zone->realm, *player.account, TEXT_PARTY_FULL);
-        TellOthers(player, TEXT_LEFT_YOU);
-        std::erase(player.party->members, player.account);
-        player.party = std::make_shared<Party>(Party{.members = {player.account}});
-    }
     Appear(player);
     if (std::exchange(player.isMissed, false)) {
         TellOthers(player, TEXT_IS_BACK);
@@ -426,17 +434,6 @@ void PartyExit(Player& player) {
     CompanionsStay(player);
     Vanish(player);
     CompanionsDepart(player);
-}
-
-std::vector<Player*> PartyGetMembers(const Party& party) {
-    std::vector<Player*> members;
-    for (const Account* const account : party.members) {
-        const auto present = std::ranges::find(party.players, account, &Player::account);
-        Player* const member =
-            present != party.players.end() ? *present : party.players.front()->zone->realm.players.Find(*account);
-        if (member && member->party.get() == &party) members.push_back(member);
-    }
-    return members;
 }
 
 void PartyTellAbsent(const Player& leaver) {

@@ -9,8 +9,6 @@ constexpr u32 RESULT_ONLY_LEADER = 53;  // of PartyMsgRefused
 void PartyEnter(Player& player);  // he has just come to stand in his map
 void PartyExit(Player& player);   // and is about to go
 
-// Of whom somebody is there: also those who are on their way or have lost their connection. The leader first.
-std::vector<Player*> PartyGetMembers(const Party& party);
 void PartyTellAbsent(const Player& leaver);  // those who aren't there to see that he goes on without them
 bool PartyIsLeader(const Player& player);
 u32 PartyGetChosenMode(const Player& player);  // which goes with him alone: others than the leader choose none

@@ -4,21 +4,32 @@
 
 #include "Base/ExeTime.h"
 #include "Net/NetConst.h"
-#include "Realm/Accounts.h"
-#include "Realm/Game/GameSession.h"
+#include "Realm/Game/Zone.h"
+#include "Realm/Realm.h"
 
 constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
 u32 Party::CountMembers() const {
-    std::size_t count = players.size();
-    for (const Player* const player : players)
-        count += static_cast<std::size_t>(std::ranges::count_if(
-            player->companions, [](const Companion& companion) { return companion.person->IsMember(); }));
+    std::size_t count = 0;
+    for (const Player* const member : PartyGetMembers(*this))
+        count += 1 + member->sheet.companions.size();
     return std::max(static_cast<u32>(count), 1u);
 }
 
 u32 Party::GetLimit() const {
     return ConstMissionGetData(players.front()->mapId).maxParty;
+}
+
+std::vector<Player*> PartyGetMembers(const Party& party) {
+    const std::shared_ptr<const CZone> zone = party.zone.lock();
+    if (!zone) return {};
+    std::vector<Player*> members;
+    for (const Account* const account : party.members) {
+        const auto present = std::ranges::find(party.players, account, &Player::account);
+        Player* const member = present != party.players.end() ? *present : zone->realm.players.Find(*account);
+        if (member && member->party.get() == &party) members.push_back(member);
+    }
+    return members;
 }
 
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {

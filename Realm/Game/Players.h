@@ -45,11 +45,12 @@ struct Journey {                   // that a party is about to make together
 };
 
 // Who goes together. It lasts as long as somebody belongs to it, though he may be on his way or without a connection;
-// those who travel are a new one from then on. What hangs on it ends with it.
+// those who travel are a new one from then on. What hangs on it ends with it. A place in it is taken until its owner
+// leaves, is put out, or doesn't come back in time.
 struct Party {
     u32 CountMembers() const;  // with heroes and henchmen, at least 1
     u32 GetLimit() const;      // of its map, for all of these
-    bool HasRoom() const { return players.empty() || CountMembers() < GetLimit(); }
+    bool HasRoom() const { return CountMembers() < GetLimit(); }
 
     std::vector<const Account*> members = {};  // the leader first
     u32 mode = 0;                              // 1: with stronger foes
@@ -67,6 +68,9 @@ struct Party {
     u32 chooser = 0;  // the number of the leader who chooses a battle; 0: nobody does
     CStates states = {};
 };
+// All who belong to it, the leader first: also those who are on their way or have lost their connection. Nobody, as
+// long as none of them has stood in its map.
+std::vector<Player*> PartyGetMembers(const Party& party);
 
 // With somebody, until they part. The next one is another.
 struct Talk {
@@ -111,7 +115,7 @@ struct Player {
 
     // While he is connected
     bool hasSheet = false;
-    Sheet sheet = {};
+    Sheet sheet = {};        // else only his companions, whose places stay taken, too
     Agent* agent = nullptr;  // once he has loaded the map
     Talk talk = {};
     std::vector<ItemPtr> goods = {};      // samples of what he has been offered

@@ -134,11 +134,13 @@ std::shared_ptr<Party> TravelSend(const std::vector<Player*>& players, const Map
     for (Player* const player : players) {
         if (player->isLeaving) continue;
         const u32 town = hall ? FindHome(realm.world, *player) : MISSIONS;
+        const std::vector<u32> companions = player->sheet.companions;
         Player& next = player->session ? realm.players.Admit(*player->account, player->character, map.id)
                                        : realm.players.Redirect(*player, map.id);
         next.spot = spot;
         next.hall = hall;
         next.town = town;
+        next.sheet.companions = companions;
         next.party = party;
         party->members.push_back(player->account);
         if (!player->session) continue;  // he'll hear it when he comes back

@@ -495,23 +495,43 @@ TEST_F(RealmCompany, WhoeverComesBackHearsWhoHasInvitedHisParty) {
     EXPECT_EQ(cleo->party, tormod->party);
 }
 
-TEST_F(RealmCompany, WhoeverFindsHisPlaceTakenIsTold) {
-    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
-    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
-    cleo.CutOff();
-    for (const char16_t* const name : {u"Garrick", u"Elin", u"Rook"})
-        CompanionHire(*anna, *m_realm.world.FindPerson(name));
-    cleo.ComeBack();
-    cleo.Pass(0.1f);
-    EXPECT_NE(cleo->party, anna->party);
-    const auto makeLine = [](const CText& text) {
-        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
-        text.CopyTo(line.codedText);
-        return line;
+TEST_F(RealmCompany, WhoeverIsAwayKeepsHisPlaceAndThoseOfHisHeroes) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING),
+        dora(m_realm, u"Dora Reed", LANDING);
+    CTestPlayer others[]{{m_realm, u"Emil Reed", LANDING}, {m_realm, u"Tormod Longoar", LANDING}};
+    const auto join = [](CTestPlayer& guest, CTestPlayer& host) {
+        host.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
+        guest.Ask(PartyCmdAcceptInvitation{.party = host->party->number});
     };
-    EXPECT_TRUE(cleo.HasHeard(makeLine(TEXT_PARTY_FULL)));
-    EXPECT_TRUE(anna.HasHeard(makeLine({TEXT_LEFT_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}})));
+    join(cleo, anna);
+    cleo.Ask(CharAskHeroAdd{.hero = 1});
+    cleo.CutOff();
+    for (const char16_t* const name : {u"Garrick", u"Elin"})
+        CompanionHire(*anna, *m_realm.world.FindPerson(name));
+    EXPECT_EQ(anna->companions.size(), 1u) << "there is room for one";
+    EXPECT_EQ(LooksOfPlayer(*anna).groupCount, 4u);
+    EXPECT_TRUE(dora.HasHeard(PartyMsgExtraSize{.party = anna->party->number, .count = 1}));
+
+    join(dora, anna);
+    EXPECT_EQ(dora->party, anna->party) << "the henchman makes room";
+    join(others[1], others[0]);
+    others[0].Ask(PartyCmdSearchPost{.type = 0, .description = u"Two of us", .targetId = 0});
+    for (CTestPlayer& other : others) {
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = other->number});
+        anna.Ask(PartyCmdSearchRequest{.searchId = other->party->number});
+        other.Ask(PartyCmdInvitePlayer{.playerNumber = anna->number});
+    }
+    EXPECT_TRUE(anna->party->invited.empty() && others[0]->party->invited.empty());
+
+    cleo.ComeBack();
+    anna.Ask(TO_THE_HOLLOW);
+    for (CTestPlayer* const player : {&cleo, &dora, &anna}) {  // the leader last
+        player->FollowTravel();
+        EXPECT_EQ((*player)->party->CountMembers(), 4u);
+    }
+    EXPECT_TRUE(PartyIsLeader(*anna));
+    EXPECT_EQ(anna->party->players.size(), 3u);
+    EXPECT_EQ(cleo->companions.size(), 1u);
 }
 
 TEST_F(RealmCompany, InvitationsOutlastALostConnection) {
