@@ -1,5 +1,6 @@
 #include "Realm/Game/Battles.h"
 
+#include <numeric>
 #include <set>
 
 #include "Base/Str.h"
@@ -13,6 +14,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Halls.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
@@ -294,22 +296,27 @@ bool HasOpponents(const CZone& zone) {  // or they are on their way
     return !teams.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
 }
 
+// Of all on a side, also of whoever is away with his companions: he comes back into the fight.
+std::vector<u32> GetLevels(const CZone& zone, u32 team) {
+    std::vector<u32> levels;
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.team == team && agent.IsCharacter()) levels.push_back(agent.level);
+    for (const std::shared_ptr<Party>& party : FindTeams(zone))
+        for (const Player* const member : PartyGetMembers(*party))
+            if (!member->agent && party->team == team)
+                levels.insert(levels.end(), 1 + member->sheet.companions.size(), LooksOfAbsent(*member).level);
+    return levels;
+}
+
 void CallRivals(CZone& zone, const CSection& rules) {
-    const auto count = [&](u32 team) {
-        return std::ranges::count_if(
-            zone.agents, [team](const auto& entry) { return entry.second.team == team && entry.second.IsCharacter(); });
-    };
-    const auto getLevel = [&] {  // in the middle
-        u32 levels = 0;
-        for (const auto& [id, agent] : zone.agents)
-            if (agent.team == TEAM_PLAYERS && agent.IsCharacter()) levels += agent.level;
-        return std::max(levels / static_cast<u32>(count(TEAM_PLAYERS)), 1u);
-    };
-    for (u32 i = 0; !HasOpponents(zone) && count(TEAM_FOES) < count(TEAM_PLAYERS); ++i) {
+    const std::vector<u32> levels = GetLevels(zone, TEAM_PLAYERS);
+    const u32 sum = std::accumulate(levels.begin(), levels.end(), 0u);
+    for (u32 i = 0; !HasOpponents(zone) && GetLevels(zone, TEAM_FOES).size() < levels.size(); ++i) {
         const Person* const rival = rules.Somebody(u"Rivals", i);
         if (!rival) return;
         const auto isHe = [=](const auto& entry) { return entry.second.person == rival; };
-        if (std::ranges::none_of(zone.agents, isHe)) MindsCall(zone, rival->key, getLevel());
+        const u32 level = std::max(sum / static_cast<u32>(levels.size()), 1u);  // in the middle
+        if (std::ranges::none_of(zone.agents, isHe)) MindsCall(zone, rival->key, level);
     }
 }
 
@@ -416,7 +423,7 @@ void CountRound(CZone& zone, u32 winner) {
 bool NeedsWinner(const CZone& zone) {
     constexpr u32 MOST_ROUNDS = 6;
     const auto isOfCup = [](const auto& party) { return party->match && party->match->called; };
-    return s_battles[zone].scores.rounds < MOST_ROUNDS && std::ranges::any_of(zone.parties, isOfCup);
+    return s_battles[zone].scores.rounds < MOST_ROUNDS && std::ranges::any_of(FindTeams(zone), isOfCup);
 }
 
 void EndRound(CZone& zone, const CSection& rules) {

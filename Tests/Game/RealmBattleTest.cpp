@@ -299,6 +299,21 @@ TEST_F(RealmBattle, AlsoThoseWhoFallTogetherRiseOnTheirOwnSides) {
     }
 }
 
+TEST_F(RealmBattle, TheRealmsTeamComesAlsoWhenNobodyIsThere) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Join(cleo, anna);
+    anna.Ask(CharAskHeroAdd{.hero = 1});
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    CZone& zone = *anna->zone;
+    anna.CutOff();  // while Cleo is still on her way
+    MindsStep(zone, INTRODUCTION + 1);
+    anna.ComeBack();
+    const auto isFoe = [](const auto& entry) { return entry.second.team == TEAM_FOES && entry.second.IsAlive(); };
+    EXPECT_EQ(std::ranges::count_if(zone.agents, isFoe), 3);
+}
+
 TEST_F(RealmBattle, WhoeverComesBackInTheNextRoundBeginsItOnHisOwnSide) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     Queue(anna);
