@@ -250,8 +250,9 @@ void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
     if (!CanForm(player)) return;
     Party& party = *player.party;
     if (Player* const absent = FindPlayer(GetAbsent(party), wish.playerNumber, &Player::number)) {
+        const u32 mode = PartyGetChosenMode(*absent);
         std::erase(party.members, absent->account);
-        absent->party = std::make_shared<Party>(Party{.members = {absent->account}});
+        absent->party = std::make_shared<Party>(Party{.members = {absent->account}, .mode = mode});
         MembersTellSurely(player.zone->realm, party, MakeNews(*absent, TEXT_LEFT_YOU));
         return MemberTellSurely(player.zone->realm, *absent->account, MakeNews(player, TEXT_REMOVED_YOU));
     }
@@ -447,5 +448,6 @@ bool PartyIsLeader(const Player& player) {
 }
 
 u32 PartyGetChosenMode(const Player& player) {
-    return PartyIsLeader(player) ? player.party->mode : 0;
+    const bool isFirst = player.party->members.front() == player.account;  // also while he is away
+    return isFirst || PartyIsLeader(player) ? player.party->mode : 0;
 }

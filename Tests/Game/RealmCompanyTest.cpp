@@ -294,6 +294,7 @@ TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     EXPECT_TRUE(hasHeard(PARTY_PLAYER_PRESENT));
     EXPECT_TRUE(PartyIsLeader(*anna));
 
+    anna.Ask(PartyCmdMode{.mode = 1});
     anna->session->Leave();
     cleo.Forget();
     dora.Ask(PartyCmdKickPlayer{.playerNumber = number});
@@ -302,6 +303,7 @@ TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     EXPECT_TRUE(cleo.HasHeard(gone));
     comeBack();
     EXPECT_NE(anna->party, cleo->party);
+    EXPECT_EQ(anna->party->mode, 1u) << "which she had chosen";
 
     dora->session->Leave();
     cleo.Ask(PartyCmdLeave{});
