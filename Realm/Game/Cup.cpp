@@ -69,9 +69,9 @@ std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both op
 }
 
 // Who has registered this party: its leader, or whoever leads it while that one is away. Null: it isn't.
-const Account* FindRegistrant(Run& run, const Party& party) {
+const Player* FindRegistrant(Run& run, const Party& party) {
     for (const Player* const leader : {PartyGetMembers(party).front(), party.players.front()})
-        if (FindTeam(run, *leader->account)) return leader->account;
+        if (FindTeam(run, *leader->account)) return leader;
     return nullptr;
 }
 
@@ -93,9 +93,9 @@ void TakeOver(Player& player) {
 
 // Who plays with this party won't lead the one that he has registered himself.
 void GiveUpFormerTeams(Run& run, const Party& party) {
-    const Account* const registrant = FindRegistrant(run, party);
+    const Player* const registrant = FindRegistrant(run, party);
     for (const Player* const member : PartyGetMembers(party)) {
-        const Team* const team = member->account == registrant ? nullptr : FindTeam(run, *member->account);
+        const Team* const team = member == registrant ? nullptr : FindTeam(run, *member->account);
         if (!team) continue;
         const auto place = team - run.tournament.parties.data();
         run.tournament.parties.erase(run.tournament.parties.begin() + place);
@@ -124,8 +124,16 @@ u32 GetMinutesToNext(const Run& run) {  // that takes teams, when one takes none
                : GetMinutesLeft(run) + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
 }
 
-CText GetCall(const Player& player) {  // to his party's match
-    const Player& leader = *player.party->players.front();
+// In which this leader is called to play. Null: none, or it has begun.
+std::shared_ptr<Match> FindMatch(Run& run, const Player& leader) {
+    const Team* const team = FindTeam(run, *leader.account);
+    if (!team || !IsCalled(run, *team)) return nullptr;
+    std::shared_ptr<Match> match = GetMatch(run, *team).lock();
+    if (!match) GetMatch(run, *team) = match = std::make_shared<Match>();
+    return match->isFought ? nullptr : match;
+}
+
+CText GetCall(const Player& player, const Player& leader) {  // to his party's match
     const u32 text = !WaitsForBattles(player) ? TEXT_COME_TO_FIELD
                      : &player == &leader     ? TEXT_ROUND_BEGINS
                                               : TEXT_LEADER_JOINS;
@@ -173,8 +181,9 @@ void BeginRound(CRealm& realm) {
     SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
     const CText call(TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}});
     for (const auto& player : realm.players.GetAll()) {
-        if (player->agent && CupGetMatch(*player->party->players.front())) TellPlayer(*player, GetCall(*player));
-        if (player->isObserver && CupGetMatch(*player)) MemberTellSurely(realm, *player->account, call);
+        const Player* const leader = player->agent ? FindRegistrant(run, *player->party) : nullptr;
+        if (leader && FindMatch(run, *leader)) TellPlayer(*player, GetCall(*player, *leader));
+        if (player->isObserver && FindMatch(run, *player)) MemberTellSurely(realm, *player->account, call);
     }
 }
 
@@ -325,22 +334,22 @@ void ListRegistration(CFacts& facts, Run& run) {
 // Whether his party takes part, and is called and not yet on its way.
 void ListCall(CFacts& facts, Run& run) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
-    const Player &player = facts.player, &leader = *player.party->players.front();
+    const Player& player = facts.player;
+    const Player* const leader = FindRegistrant(run, *player.party);
     const u32 number = run.tournament.number;
-    // None: clients remember the last map's.
-    const u32 instance = FindRegistrant(run, *player.party) ? CUP_INSTANCE : 0;
+    const u32 instance = leader ? CUP_INSTANCE : 0;  // none: clients remember the last map's
     facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance},
               MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
-    const std::shared_ptr<const Match> match = CupGetMatch(leader);
+    const std::shared_ptr<const Match> match = leader ? FindMatch(run, *leader) : nullptr;
     // In another battle it would lie over the scores.
-    if (!match || match->called == leader.account || player.party->match) return;
-    const bool canJoin = WaitsForBattles(player) && &player == &leader;
+    if (!match || match->called == leader->account || player.party->match) return;
+    const bool canJoin = WaitsForBattles(player) && &player == leader;
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
                             .tournamentId = number,
                             .seconds = run.nextTime,
                             .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
-    GetCall(player).CopyTo(call.codedText);
+    GetCall(player, *leader).CopyTo(call.codedText);
     MissionMsgRedirect news = call;
     news.seconds = run.nextTime - TimeGetSeconds();
     facts.Say(call,
@@ -386,12 +395,7 @@ bool CupIsFinal(const CRealm& realm) {
 }
 
 std::shared_ptr<Match> CupGetMatch(const Player& leader) {
-    Run& run = s_runs[leader.zone->realm];
-    const Team* const team = FindTeam(run, *leader.account);
-    if (!team || !IsCalled(run, *team)) return nullptr;
-    std::shared_ptr<Match> match = GetMatch(run, *team).lock();
-    if (!match) GetMatch(run, *team) = match = std::make_shared<Match>();
-    return match->isFought ? nullptr : match;
+    return FindMatch(s_runs[leader.zone->realm], leader);
 }
 
 u32 CupGetPatience(const Player& leader) {

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr u32 SALT_MINE = 3, CUP = 3, SECOND = 1000, MINUTE = 60 * SECOND;
-constexpr u32 TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
+constexpr u32 TEXT_LEADER_JOINS = 62286, TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
 constexpr MissionCmdTravelToMap TO_THE_QUAY{
     .mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1};
 
@@ -134,7 +134,6 @@ TEST_F(RealmCup, ListsTheWinnerFirstAndBesideHimWhomHeBeat) {
 // ---- The call ----
 
 TEST_F(RealmCup, CallsTheWholeParty) {
-    constexpr u32 TEXT_LEADER_JOINS = 62286;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
     Join(tormod, anna);
     ASSERT_EQ(tormod->party, anna->party);
@@ -235,8 +234,10 @@ TEST_F(RealmCup, APartyIsRegisteredOnceAlsoWhileItsLeaderIsAway) {
                                              .tournamentId = CUP,
                                              .numbers = {},
                                              .ticketType = 0}));
-    anna.ComeBack();
     Wait(7 * MINUTE);
+    const CText call(TEXT_LEADER_JOINS, {{TEXT_CODED1, GetName().Get()}, {TEXT_STR2, ANNA}});
+    EXPECT_TRUE(HasRead(cleo, call));
+    anna.ComeBack();
     EXPECT_TRUE(CupGetMatch(*anna));
 }
 
