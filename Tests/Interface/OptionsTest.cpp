@@ -159,6 +159,9 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_GERMAN);
               CtlTextGetText(Child(PAGE_GENERAL, HEADER), &s_other);
               EXPECT_NE(std::u16string(s_other.begin()), s_english.begin());
+              char16_t name[64] = {};
+              CtlDropListGetItemText(Child(PAGE_GENERAL, TEXT_LANGUAGE), 0, arrsize(name), name);
+              EXPECT_EQ(std::u16string(name), u"Englisch (English)");
 
               Select(PAGE_GRAPHICS);
           },

@@ -43,8 +43,8 @@ struct Item {
     std::u16string text;
 };
 
-// Follows the pointer with the selection, and takes keys while the box can't have them. A gamepad's directions don't lead
-// out of the list.
+// Follows the pointer with the selection, and takes keys while the box can't have them. A gamepad's directions don't
+// lead out of the list.
 u32 CtlDropListHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_GAMEPAD_NAVIGATE) {
         FrameDefProc(hdr, msg, out);
@@ -68,6 +68,11 @@ u32 CtlDropListHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
+FrameId GetOpenList(FrameId frameId) {  // one that is closing has no rows any more
+    const FrameId listId = FrameGetChild(frameId, CTL_LIST);
+    return listId && !FrameIsDestroying(listId) ? listId : 0;
+}
+
 class CDropList {
 public:
     CDropList(const FrameHdr* hdr) : m_frameId(hdr->frameId), m_styles(hdr->styles) {}
@@ -77,10 +82,7 @@ public:
 private:
     u32 Count() const { return static_cast<u32>(m_items.size()); }
     bool HasKeys() const { return m_styles & FRAME_STYLE_TABSTOP; }
-    FrameId GetList() const {  // one that is closing has no rows any more
-        const FrameId listId = FrameGetChild(m_frameId, CTL_LIST);
-        return listId && !FrameIsDestroying(listId) ? listId : 0;
-    }
+    FrameId GetList() const { return GetOpenList(m_frameId); }
     CtlDropListMetrics GetMetrics() const {
         return CtlAsk<CtlDropListMetrics>(m_frameId, CTL_DROPLIST_MSG_GET_METRICS);
     }
@@ -548,5 +550,5 @@ void CtlDropListCloseList(FrameId frameId) {
 }
 bool CtlDropListIsOpen(FrameId frameId) {
     ASSERT(frameId);
-    return FrameGetChild(frameId, CTL_LIST);
+    return GetOpenList(frameId);
 }

@@ -396,6 +396,7 @@ TEST(CtlDropList, MayBeChangedAsItCloses) {
     FrameSubclass(id, [](const FrameHdr* hdr, const void* msg, void* out) {
         if (hdr->msgId == FRAME_MSG_NOTIFY_SELF &&
             static_cast<const FrameMsgNotify*>(msg)->notifyId == CTL_DROPLIST_NOTIFY_CLOSE) {
+            EXPECT_FALSE(CtlDropListIsOpen(hdr->frameId));
             CtlDropListAddItem(hdr->frameId, u"=blue", 0);
             CtlDropListSelect(hdr->frameId, 2);
             CtlDropListOpenList(hdr->frameId);  // too early
