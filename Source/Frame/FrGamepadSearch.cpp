@@ -42,7 +42,7 @@ struct Search {
     const Frame* origin;
     Rect4f originRect;
     Rect4f pointerRect;
-    Rect4f measureRect;    // of the origin frame, whatever the way begins at
+    Rect4f measureRect;    // what lies ahead of it: that of the control, or all of the pointer's picture
     bool isAside = false;  // nothing lies straight ahead
     Frame* best = nullptr;
     f32 bestCost = 0;
@@ -120,13 +120,14 @@ Frame* GamepadFindNext(const Frame* scope, const Frame* origin, const Rect4f& po
                   .origin = origin,
                   .originRect = fromFrame ? origin->m_outerRect : start,
                   .pointerRect = start,
-                  .measureRect = origin ? origin->m_outerRect : pointer};
+                  .measureRect = fromFrame ? origin->m_outerRect : pointer};
     const auto searchScope = [&] {
         for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
             GamepadSearchCandidates(&search, child);
     };
     searchScope();
-    if (!search.best && (flickDir == FLICK_UP || flickDir == FLICK_DOWN)) {  // to another row, but not out of this one
+    // To another row, but not out of this one. Between the controls there is none.
+    if (!search.best && (flickDir == FLICK_UP || flickDir == FLICK_DOWN || !fromFrame)) {
         search.isAside = true;
         searchScope();
     }

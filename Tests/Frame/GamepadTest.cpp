@@ -139,6 +139,34 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Tick();
          },
          "b.hover+"},
+        {"down from what is dragged over a large frame, past what lies a little higher",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             FrameSetMouseFlags(s.Id("root"), FRAME_MOUSE_DROP, 0);
+             FrameSetGamepadFlags(s.Add("bar", "root", {130, 20, 150, 40}), FRAME_GAMEPAD_CANDIDATE, 0);
+             FrameSetMouseFlags(s.Id("bar"), FRAME_MOUSE_DROP, 0);
+             GamepadMovePointer({125, 110});
+             s.Tick();
+             FrameDragDropBegin(s.Id("b"), 0, FRAME_DROP_ON_PRESS, 1, {});
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             Pad(s).Press(DOWN);
+             s.Tick();
+             FrameDragDropCancel();
+         },
+         "root.over b.source0 root.target- bar.target+ bar.over b.source0 b.end0 bar.target-"},
+        {"from between two rows to what lies aside",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             GamepadMovePointer({125, 90});
+             s.Tick();
+         },
+         [](CFrameScene& s) {
+             Pad(s).Press(RIGHT);
+             s.Tick();
+         },
+         "root.hover- b.hover+"},
         {"on and on while the direction is held", ThreeButtons,
          [](CFrameScene& s) {
              Pad(s).Down(RIGHT);
