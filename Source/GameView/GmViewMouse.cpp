@@ -56,7 +56,6 @@ void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
         return FrameBroadcastMsg(UI_MSG_GAME_SELECT, &select);
     }
     if (clicked) return;
-    g_gmView.clickedAgent = 0;
     constexpr u32 MAP_WITHOUT_CLICK_WALK = 467;
     if (MissionCliIsObserver() || g_gmView.Has(GM_VIEW_FLAG_SUPPRESS_ACTIONS | GM_VIEW_FLAG_NO_CLICK_WALK) ||
         MissionCliGetMapId() == MAP_WITHOUT_CLICK_WALK)
@@ -112,6 +111,7 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
 // ---- The mouse ----
 
 void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse) {
+    if (!(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK)) g_gmView.clickedAgent = 0;  // also when nobody can be clicked now
     if (IsWorldShut()) return;
     const bool isPlayer = !MissionCliIsObserver();
     if (mouse.button == BUTTON_MIDDLE || mouse.button == BUTTON_RIGHT) {

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -237,6 +238,11 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
 bool IsSecondPress(const SDL_MouseButtonEvent& event) {
     constexpr u32 DOUBLE_MS = 500;
     constexpr i32 RADIUS = 5;
+    constexpr u32 LEFT_MIDDLE_RIGHT = 0x7;
+    if (std::popcount(s_buttons & LEFT_MIDDLE_RIGHT) > 1) {  // together they walk and turn, and click nothing
+        s_press = {};
+        return false;
+    }
     const Press last = s_press, press = {event.button, s_pressedAtMs, {event.x, event.y}};
     const bool isSecond = last.atMs && press.button == last.button && press.atMs - last.atMs <= DOUBLE_MS &&
                           std::abs(press.point.x - last.point.x) <= RADIUS &&

@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "Event/Event.h"
+#include "Event/OsInput.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
@@ -152,6 +154,36 @@ TEST_F(GameViewDeathTest, TheSecondHalfOfADoubleClickMeansWhomTheFirstOneHit) {
               MouseOnUpEvent(MakeMouseEvent(beside, 0, false));
           }),
           Do([] { EXPECT_FALSE(TakeSent<CharAskMoveTo>()); }), Until("they talk", [] { return GetTalk() != 0; })});
+}
+
+// Between the two clicks, both buttons together clicked nobody.
+TEST_F(GameViewDeathTest, ADoubleClickMeansNobodyFromBefore) {
+    constexpr u32 LEFT = 0, RIGHT = 2, TWICE = 1;
+    static const auto post = [](EOsInput type, u32 button, u32 isDouble = 0) {
+        const Coord2f at = FrameScreenFraction(OnScreen(Ahead(100, 150)));
+        const Coord2u size = EventGetClientSize();
+        OsInputPost({.type = type,
+                     .x = static_cast<i32>(at.x * static_cast<f32>(size.x)),
+                     .y = static_cast<i32>((1 - at.y) * static_cast<f32>(size.y)),
+                     .a = button,
+                     .b = isDouble});
+    };
+    Play({Do([] {}, 60), Do([] {
+              const u32 guide = GetRealmAgent(u"Guide").id;
+              ClickAt(AvGetPosition(guide) - Coord3f{0, 0, AvGetHeight(guide) / 2});
+              ASSERT_EQ(AvGetManualTarget(), guide);
+              AvSetManualTarget(0);
+              post(OS_INPUT_MOUSE_MOVE, 0);
+              post(OS_INPUT_MOUSE_DOWN, RIGHT);
+              post(OS_INPUT_MOUSE_DOWN, LEFT);
+              post(OS_INPUT_MOUSE_UP, LEFT);
+              post(OS_INPUT_MOUSE_UP, RIGHT);
+              post(OS_INPUT_MOUSE_DOWN, LEFT, TWICE);
+              post(OS_INPUT_MOUSE_UP, LEFT);
+              TakeSent<CharAskMoveTo>();
+          }),
+          Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); }),
+          Do([] { EXPECT_EQ(AvGetManualTarget(), 0u); })});
 }
 
 TEST_F(GameViewDeathTest, AClickOnAHouseWalksToItsWall) {

@@ -168,6 +168,7 @@ TEST(PlatWindow, OnlyOnePlaceCanBeClickedTwice) {
     EXPECT_EQ(countDoubles("xdotool mousemove 100 100 click 1 mousemove 100 116 click 1"), 0);
     EXPECT_EQ(countDoubles("xdotool mousemove 200 100 click 1 mousemove 201 101 click 1"), 1);
     EXPECT_EQ(countDoubles("xdotool mousemove 200 200 click 1 sleep 0.7 click 1"), 0) << "they were read together";
+    EXPECT_EQ(countDoubles("xdotool mousemove 100 200 mousedown 3 click 1 mouseup 3 click 1"), 0) << "one step ahead";
     PlatWindowDestroy(window);
 }
 
