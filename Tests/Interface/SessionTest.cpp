@@ -152,6 +152,10 @@ TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
           Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
           // Who doesn't want to wait is asked again, since there is nothing else to show.
           Do([] { FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2); }, 0),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] {
+              PressKey(KEY_ESCAPE);  // once more for what has gone already
+              EXPECT_TRUE(HasWayBack());
+          }),
           Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
           Do([] { EXPECT_EQ(MissionCliGetMapId(), MISSION); })},
          {.mapId = MISSION});
@@ -321,7 +325,8 @@ TEST_F(SessionDeathTest, WhoDoesntWantToReturnLeavesHisGame) {
               SetNetwork(false);
           }),
           Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
-          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_NO), Do([] {
+          Do([] {}, 45), Do([] { PressKey(KEY_ESCAPE); }), Do([] {
+              EXPECT_FALSE(UiGameGetScreen(GAME_CHILD_RECONNECT));
               EXPECT_TRUE(GetRealm().players.Find(GetAnna())) << "nobody could tell the realm";
               s_wayBack->Come();
           }),

@@ -43,6 +43,8 @@ namespace {
 
 class DlgReconnect : public CUiCtl {
     enum EChild : i32 { CHILD_ICON = 0, CHILD_MESSAGE = 1, CHILD_TIMER = 2, CHILD_YES = 3, CHILD_NO = 4 };
+    static constexpr u32 TIMER_CALM = 0;
+    static constexpr f32 CALM_SECONDS = 1;
 
     void OnFrameCreate(FrameParam createParam) override {
         const struct { const ReconnectParam* createParam; } msg{createParam.As<const ReconnectParam>()};
@@ -65,7 +67,9 @@ class DlgReconnect : public CUiCtl {
             Subscribe({FRAME_MSG_UPDATE});
         }
         FrameSetForm(m_frameId, u"DlgReconnect");
+        FrameSetTimer(m_frameId, TIMER_CALM, CALM_SECONDS);
     }
+    void OnFrameTimer(const FrameMsgTimer&) override { m_isCalm = true; }
 
     void OnFrameUpdate(const FrameMsgUpdate& msg) override {
         const FrameId timerId = Child(CHILD_TIMER);
@@ -79,11 +83,19 @@ class DlgReconnect : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         if (notify.childCode == CHILD_YES) FrameNotify(m_frameId, RECONNECT_NOTIFY_YES);
-        if (notify.childCode == CHILD_NO) FrameNotify(m_frameId, RECONNECT_NOTIFY_NO);
+        if (notify.childCode == CHILD_NO) Refuse();
+    }
+    // That gives the game up. Whoever still hammers on Escape, to end what was there before, hasn't read the question.
+    void Refuse() const {
+        if (m_isCalm)
+            FrameNotify(m_frameId, RECONNECT_NOTIFY_NO);
+        else
+            FrameRestartTimer(m_frameId, TIMER_CALM, CALM_SECONDS);
     }
 
     static inline HFrameImageList s_imageList;
     CountdownTimer m_timer;
+    bool m_isCalm = false;
 
 public:
     static constexpr u32 STYLES = FRAME_STYLE_MODAL;
