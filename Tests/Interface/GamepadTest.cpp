@@ -9,6 +9,8 @@
 #include "Game/Party/PartyEnter.h"
 #include "Game/RealmPlay.h"
 #include "GameView/GmViewInternal.h"
+#include "Interface/Hands.h"
+#include "Interface/SkillList.h"
 #include "Interface/Talking.h"
 #include "Realm/Game/Companions.h"
 #include "Text/ConstFile.h"
@@ -18,6 +20,7 @@
 #include "Windows/Core/GmCam.h"
 #include "Windows/Party/GmSelectMission.h"
 #include "Windows/Party/PtUtil.h"
+#include "Windows/Skill/GmDeckBuilder.h"
 
 // A gamepad that SDL makes up: its input takes the whole way of a real one's.
 
@@ -250,6 +253,23 @@ TEST_F(GamepadDeathTest, GoesFromAHerosNameToTheListBelow) {
           }),
           Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
           Until("the pointer is at \"Add a hero\"", [] { return FrameGetMouseFocus() == s_list; })});
+}
+
+TEST_F(GamepadDeathTest, CarriesASkillToTheBar) {
+    static constexpr u32 SKILL = 17;
+    static const auto getSkills = [](i32 code) {
+        return FrameGetChild(FrameGetChild(DialogGetFrame(GetGameView(), DLG_DECK_BUILDER), DECK_CHILD_SKILLS), code);
+    };
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] {
+              PrefSetValue(PREF_VALUE_SKILL_LIST_VIEW_MODE, SKILL_LIST_VIEW_SMALL_ICONS);
+              PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, SKILL_LIST_SORT_ELITE);
+              PressKey('K');
+          }),
+          Until("there is a pointer", [] { return FrameIsShown(FrameGetChild(FRAME_ROOT, FRAME_CHILD_POINTER)); }),
+          Do([] { GamepadMovePointer(GetMiddle(FindSkillEntry(getSkills(DECK_SKILLS_LIST), SKILL))); }),
+          Hold(SDL_CONTROLLER_BUTTON_A), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),  // the way to the next one picks it up
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN), Hold(SDL_CONTROLLER_BUTTON_A, false),
+          Until("it is on the bar", [] { return std::ranges::count(GetRealmPlayer().sheet.build.bar, SKILL) == 1; })});
 }
 
 TEST_F(GamepadDeathTest, ReachesTheMissions) {
