@@ -92,6 +92,7 @@ class CPlace : public CUiCtl {
         Place(m_frameId, windowId, position, size);
         m_waitingForClientPosition = false;
         Unsubscribe({FRAME_MSG_PREPARE});
+        Redraw();
     }
     void Wait() {
         m_waitingForClientPosition = true;
