@@ -17,6 +17,7 @@ namespace {
 
 constexpr u32 TEXT_DISABLE_AI_HINT = 54515;
 constexpr u32 TEXT_ENABLE_AI_HINT = 56680;
+constexpr u32 TEXT_AI_HINT_WITHOUT_KEY = 54518;
 
 constexpr u32 STATS_FROM_THE_RIGHT[] = {GM_SK_STAT_RECHARGE, GM_SK_STAT_ACTIVATION,  GM_SK_STAT_ADRENALINE,
                                         GM_SK_STAT_ENERGY,   GM_SK_STAT_SECOND_COST, GM_SK_STAT_SACRIFICE,
@@ -120,10 +121,12 @@ private:
     void UpdateText() const {
         const char16_t* text = GetDescription();
         if (m_tip.flags) {
-            u32 key = UiInputGetKey(CONST_KEY_SUPPRESS_SKILLS);
-            if (!key) key = CONST_KEY_SUPPRESS_SKILLS;
-            const u32 hint = m_tip.flags & FLAG_SHOW_DISABLE_AI_HINT ? TEXT_DISABLE_AI_HINT : TEXT_ENABLE_AI_HINT;
-            text = TextConcatIdArgs(TextConcatId(text, TEXT_PARAGRAPH), hint, {{TEXT_CODED1, ConstKeyGetText(key)}});
+            const u32 key = UiInputGetKey(CONST_KEY_SUPPRESS_SKILLS);
+            const u32 hint = !key                                      ? TEXT_AI_HINT_WITHOUT_KEY
+                             : m_tip.flags & FLAG_SHOW_DISABLE_AI_HINT ? TEXT_DISABLE_AI_HINT
+                                                                       : TEXT_ENABLE_AI_HINT;
+            text = TextConcatIdArgs(TextConcatId(text, TEXT_PARAGRAPH), hint,
+                                    {{TEXT_CODED1, ConstKeyGetText(key ? key : CONST_KEY_SUPPRESS_SKILLS)}});
         }
         CtlTextMlSetCodedText(Child(CHILD_DESCRIPTION), text);
     }
