@@ -69,21 +69,26 @@ void Finish(Item& item, const ItemCmdCreatePvp& wish) {
 }
 
 // Without a new item the one that he wears gets another colour and other upgrades.
-u32 Change(Player& player, const Agent* hero, const ItemCmdCreatePvp& wish) {
-    Item* const item = GetWorn(player, hero, wish.equipSlot);
-    if (!item) return TEXT_NOT_YOURS;
-    if (!ItemGetPvpIndex(*item) || !AreUpgradesRight(player, wish, wish.equipSlot)) return TEXT_CANNOT_USE;
-    Finish(*item, wish);
+u32 Change(Player& player, Item& worn, const ItemCmdCreatePvp& wish) {
+    if (!AreUpgradesRight(player, wish, wish.equipSlot)) return TEXT_CANNOT_USE;
+    Finish(worn, wish);
     for (const Player* const other : player.zone->GetAudience())
-        ItemDescribe(*other->session, *item);
+        ItemDescribe(*other->session, worn);
     return 0;
 }
 
 u32 Make(Player& player, const Agent* hero, const ItemCmdCreatePvp& wish) {
     constexpr u32 ANY_PROFESSION = 11;
-    if (!wish.pvpItemIndex) return Change(player, hero, wish);
-    const ItemKind* const kind =
-        wish.pvpItemIndex < ITEM_PVP_ITEM_COUNT ? player.zone->realm.world.FindPvpItem(wish.pvpItemIndex) : nullptr;
+    const World& world = player.zone->realm.world;
+    const ItemKind* kind = nullptr;
+    if (wish.pvpItemIndex) {
+        if (wish.pvpItemIndex < ITEM_PVP_ITEM_COUNT) kind = world.FindPvpItem(wish.pvpItemIndex);
+    } else {
+        Item* const worn = GetWorn(player, hero, wish.equipSlot);
+        if (!worn) return TEXT_NOT_YOURS;
+        if (worn->kind.flags & ITEM_FLAG_PVP) return Change(player, *worn, wish);
+        kind = world.FindPvpItem(worn->kind);  // as all that he starts with: he was asked whether it may go
+    }
     if (!kind || !AreUpgradesRight(player, wish, kind->slot)) return TEXT_CANNOT_USE;
     const u32 profession = ConstItemPvpGetItem(wish.pvpItemIndex).profession, own = player.sheet.build.primary;
     const bool isKept = wish.equipSlot == ITEM_EQUIP_SLOTS;

@@ -320,6 +320,32 @@ TEST_F(RealmMarket, APvpCharacterArmsItsHeroes) {
     EXPECT_EQ(GetWeapon(anna).kind.key, u"Sword");
 }
 
+TEST_F(RealmMarket, APvpCharacterChangesWhatItStartsWith) {
+    constexpr u32 HEAVY = 1, BLUE = 4;
+    for (const char16_t* const name : {ANNA, u"Finn Fletcher", u"Wilda Thorn", u"Mina Lute", u"Lars Wick"}) {
+        CTestPlayer player(m_realm, name, LANDING);
+        player->sheet.chapter = 0;
+        Inventory& inventory = player.GetInventory();
+        for (u32 slot = 0; slot < ITEM_EQUIP_COSTUME_1; ++slot) {
+            if (!inventory.GetWorn(slot)) continue;
+            const std::u16string key = inventory.GetWorn(slot)->kind.key;
+            SCOPED_TRACE(PlatPathToNative(name) + ": " + PlatPathToNative(key.c_str()));
+            ItemCmdCreatePvp change{};
+            change.inventoryId = INVENTORY_OWN;
+            change.equipSlot = slot;
+            change.dye = BLUE;
+            change.unlockCount = slot == ITEM_EQUIP_PRIMARY_HAND;
+            change.unlockIds[0] = HEAVY;
+            player.Ask(change);
+            const Item& made = *inventory.GetWorn(slot);
+            EXPECT_TRUE(made.kind.flags & ITEM_FLAG_PVP);
+            EXPECT_EQ(made.kind.key, key);
+            EXPECT_EQ(made.color, BLUE);
+            EXPECT_EQ(made.upgrades[0], slot == ITEM_EQUIP_PRIMARY_HAND ? HEAVY : 0);
+        }
+    }
+}
+
 // Else anybody could go round between them for ever.
 TEST_F(RealmMarket, NothingSellsForMoreThanItCosts) {
     constexpr f32 LEAST_FACTOR = 0.9f;  // with a guild's pact
