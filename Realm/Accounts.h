@@ -9,6 +9,7 @@
 #include "Platform/PlatAsyncFile.h"
 #include "Platform/PlatOwned.h"
 #include "Realm/Catalog.h"
+#include "Realm/Game/State.h"
 #include "Realm/Guild.h"
 #include "Realm/Notes.h"
 #include "Realm/Worker.h"
@@ -33,6 +34,8 @@ struct Character {
     std::vector<u8> sheet = {};  // what the game server keeps of it
     std::vector<u8> lying = {};  // what it has dropped and nobody has picked up; back in the sheet with the next start
     std::vector<u8> settings = {};  // that it was created with, until its first game
+
+    CStates states = {};  // of this run: what lasts longer than one of its games
 };
 
 constexpr u32 CATEGORY_FRIEND = 1, CATEGORY_IGNORED = 2;

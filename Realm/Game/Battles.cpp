@@ -380,16 +380,18 @@ void TellVictories(const Player& player) {
         player.session->Say(CharMsgScores{.scoreCount = 1, .scores = {victories}});
 }
 
-// Whoever is there when it has been decided, or comes back while the others still are.
+// Whoever belongs there when it has been decided, or comes while the others are still there.
 void Reward(const CZone& zone, const CSection& rules) {
     Battle& battle = s_battles[zone];
-    for (Player* const player : zone.GetPlayers()) {
-        const Party& party = *player->party;
-        if (!party.match || !battle.rewarded.insert(player->account).second) continue;
-        const bool hasWon = ScoreGetSide(party.team) == battle.winner;
-        if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
-        TellVictories(*player);
-        if (party.match->type == MATCH_RATED) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
+    for (Player* const member : MembersFindAll(zone)) {
+        const Party& party = *member->party;
+        if (!party.match || !battle.rewarded.insert(member->account).second) continue;
+        const bool hasWon = ScoreGetSide(party.team) == battle.winner, isRated = party.match->type == MATCH_RATED;
+        MemberGain(*member, [=, &rules](Player& player) {
+            if (hasWon) s_victories.Set(player.sheet.notes, {s_victories.Get(player.sheet.notes) + 1});
+            TellVictories(player);
+            if (isRated) UnlocksWinPoints(player, rules.Number(u"Points", 0, !hasWon));
+        });
     }
 }
 

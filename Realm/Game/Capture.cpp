@@ -12,10 +12,15 @@
 namespace {
 
 struct Offer {
-    u32 agentId = 0;  // of the fallen
-    const Person* person = nullptr;
+    const Person* person = nullptr;        // who has fallen
+    u32 agentId = 0;                       // the same,
+    std::weak_ptr<const CZone> zone = {};  // as long as that one's name can be read there
 };
-const TState<Offer> s_offers;  // of players
+const TState<Offer> s_offers;  // of characters: until they choose, though the others go on meanwhile
+
+Offer& GetOffer(const Player& player) {
+    return s_offers[MemberGetCharacter(player)];
+}
 
 // Whoever takes part in the fight or watches it, and the fallen; all, when they leave it to their companions. Also who
 // is cut off from it.
@@ -44,11 +49,11 @@ std::vector<u32> GetSkills(const Person& person) {
 void Fall(Agent& fallen, Agent&) {
     if (!fallen.person || GetSkills(*fallen.person).empty()) return;
     for (const Player* const player : FindVictors(fallen))
-        s_offers[*player] = {fallen.id, fallen.person};
+        GetOffer(*player) = {fallen.person, fallen.id, player->zone};
 }
 
 void OnCapture(Player& player, const CharAskCapture& wish) {
-    const Person* const fallen = std::exchange(s_offers[player], {}).person;
+    const Person* const fallen = std::exchange(GetOffer(player), {}).person;
     if (!fallen || !std::ranges::count(GetSkills(*fallen), wish.skill) || !BuildCanLearn(player, wish.skill))
         return Refuse(player, TEXT_CANNOT_LEARN);
     BuildLearn(player, wish.skill);
@@ -56,18 +61,28 @@ void OnCapture(Player& player, const CharAskCapture& wish) {
 }
 
 void OnCancel(Player& player, const CharAskCaptureCancel&) {
-    s_offers[player] = {};
+    GetOffer(player) = {};
 }
 
 bool CanChoose(const Player& player) {
-    const Person* const fallen = s_offers[player].person;
+    const Person* const fallen = GetOffer(player).person;
     return fallen && std::ranges::any_of(GetSkills(*fallen), [&](u32 skill) { return BuildCanLearn(player, skill); });
 }
 
+bool IsHere(const Player& player, const Offer& fallen) {
+    return fallen.zone.lock() == player.zone;
+}
+
+// What he can't learn when he comes elsewhere isn't offered to him later, when he has changed his calling.
+void Arrive(Player& player) {
+    Offer& fallen = GetOffer(player);
+    if (!IsHere(player, fallen) && !CanChoose(player)) fallen = {};
+}
+
 void Hold(CFacts& facts) {
-    if (!CanChoose(facts.player)) return;
-    const Offer& fallen = s_offers[facts.player];
-    CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.agentId}};
+    if (facts.player.isObserver || !CanChoose(facts.player)) return;
+    const Offer& fallen = GetOffer(facts.player);
+    CharMsgSkillCapture offer{.bossCount = 1, .bosses = {IsHere(facts.player, fallen) ? fallen.agentId : 0}};
     for (const u32 skill : GetSkills(*fallen.person))
         if (BuildCanUse(facts.player.sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
     facts.Say(offer, CharMsgSkillCapture{});
@@ -77,8 +92,9 @@ void Hold(CFacts& facts) {
 bool IsOpen(const Agent& fallen) {
     const auto& players = fallen.zone->realm.players.GetAll();
     return std::ranges::any_of(players, [&](const auto& player) {  // also who has lost his connection
-        return player->zone.get() == fallen.zone && s_offers[*player].agentId == fallen.id &&
-               (!player->hasSheet || CanChoose(*player));
+        if (player->zone.get() != fallen.zone || player->isObserver) return false;
+        const Offer& offer = GetOffer(*player);
+        return IsHere(*player, offer) && offer.agentId == fallen.id && (!player->hasSheet || CanChoose(*player));
     });
 }
 
@@ -88,7 +104,7 @@ void Pass(CZone& zone, f32) {
 }
 
 const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()},
-                           {.pass = Pass, .fall = Fall, .hold = Hold});
+                           {.pass = Pass, .arrive = Arrive, .fall = Fall, .hold = Hold});
 
 }  // namespace
 

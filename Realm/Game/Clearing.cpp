@@ -4,6 +4,7 @@
 #include "Realm/Game/Achievements.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Facts.h"
+#include "Realm/Game/Members.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstMission.h"
 
@@ -43,7 +44,7 @@ void Hold(CFacts& facts) {
 
 const TState<std::set<const Account*>> s_rewarded;  // of zones
 
-// Whoever is there when the last one has fallen, or comes back while the others still are.
+// Whoever belongs there when the last one has fallen, or comes while the others are still there.
 void Pass(CZone& zone, f32) {
     if (!Counts(zone)) return;
     const CharMsgObjectiveValues foes = Count(zone);
@@ -51,12 +52,13 @@ void Pass(CZone& zone, f32) {
     CharMsgComplete complete{
         .kind = CHAR_COMPLETE_OBJECTIVES, .rewardCount = 4, .rewards = {CHAR_REWARD_SIMPLE, EXPERIENCE}};
     CText(TEXT_CLEARED).CopyTo(complete.notes);
-    for (Player* const player : zone.GetPlayers()) {
-        if (!s_rewarded[zone].insert(player->account).second) continue;
-        AchievementAdd(*player, zone.map.id, ACHIEVED_CLEARED);
-        BuildGainExperience(*player, EXPERIENCE);
-        player->session->Say(complete);
-    }
+    const auto reward = [=, mapId = zone.map.id](Player& player) {
+        AchievementAdd(player, mapId, ACHIEVED_CLEARED);
+        BuildGainExperience(player, EXPERIENCE);
+        player.session->Say(complete);
+    };
+    for (Player* const player : MembersFindAll(zone))
+        if (s_rewarded[zone].insert(player->account).second) MemberGain(*player, reward);
 }
 
 const CGameModule s_module({}, {.pass = Pass, .hold = Hold});

@@ -6,7 +6,8 @@
 #include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
 
-static const TState<u32> s_called;  // of players
+static const TState<u32> s_called;                                       // of players
+static const TState<std::vector<std::function<void(Player&)>>> s_gains;  // of characters
 
 using MissedLines = std::map<const Account*, std::vector<ChatMsgText>>;
 static const TState<MissedLines> s_missed;  // of realms: for those who weren't there to read them
@@ -29,6 +30,29 @@ std::vector<Player*> MembersFindAway(const CZone& zone) {
         if (player->zone.get() == &zone && !player->agent && !player->isObserver) away.push_back(player.get());
     return away;
 }
+
+std::vector<Player*> MembersFindAll(const CZone& zone) {
+    std::vector<Player*> all = zone.GetPlayers();
+    std::ranges::copy(MembersFindAway(zone), std::back_inserter(all));
+    return all;
+}
+
+const Character& MemberGetCharacter(const Player& player) {
+    return *player.account->Find(player.character.c_str());
+}
+
+void MemberGain(Player& player, const std::function<void(Player&)>& gain) {
+    if (player.agent) return gain(player);
+    s_gains[MemberGetCharacter(player)].push_back(gain);
+}
+
+// Not yet while he arrives: his client couldn't show it.
+static void HandOver(CZone& zone, f32) {
+    for (Player* const player : zone.GetPlayers())
+        for (const auto& gain : std::exchange(s_gains[MemberGetCharacter(*player)], {}))
+            gain(*player);
+}
+static const CGameModule s_gainsModule({}, {.pass = HandOver});
 
 void MemberTell(const Player& player, const CText& text) {
     ChatMsgAgent line{

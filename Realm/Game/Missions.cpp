@@ -13,6 +13,7 @@
 #include "Realm/Game/Facts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Members.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Travel.h"
@@ -99,7 +100,7 @@ const MapInfo* FindOnward(const CZone& zone) {  // null: the party can only go b
     return mission ? zone.realm.world.FindMap(mission->Number(u"Onward")) : nullptr;
 }
 
-// Whoever is there when it is done, or comes back while the others still are.
+// Whoever belongs there when it is done, or comes while the others are still there.
 void Reward(CZone& zone) {
     constexpr i32 GAIN = 10;
     Mission& run = s_missions[zone];
@@ -110,15 +111,16 @@ void Reward(CZone& zone) {
                              .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
                              .medal = run.medal};
     CText(TEXT_DONE).CopyTo(complete.notes);
-    for (Player* const player : zone.GetPlayers()) {
-        if (!run.rewarded.insert(player->account).second) continue;
-        for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
-            AchievementAdd(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, run.medal);
-        ItemsAddGold(*player, static_cast<i32>(gold));
-        BuildGainExperience(*player, experience);
-        if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
-        player->session->Say(complete);
-    }
+    const auto reward = [=, &map = zone.map, mode = zone.mode](Player& player) {
+        for (const u32 mapId : {map.id, map.nextMap})  // there one sets out for it
+            AchievementAdd(player, mapId, mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, complete.medal);
+        ItemsAddGold(player, static_cast<i32>(gold));
+        BuildGainExperience(player, experience);
+        if (s_missions[*player.zone].returnAt && player.agent->IsAlive()) SetHeart(*player.agent, GAIN);
+        player.session->Say(complete);
+    };
+    for (Player* const player : MembersFindAll(zone))
+        if (run.rewarded.insert(player->account).second) MemberGain(*player, reward);
 }
 
 void Pass(CZone& zone, f32) {

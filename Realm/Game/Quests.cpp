@@ -217,32 +217,21 @@ void MoveMarker(const Player& player, const Quest& quest) {
                                                .mapId = player.zone->map.id});
 }
 
-void CountDefeat(Player& player, const Person* fallen) {
-    for (const Quest& quest : GetWorld(player).quests) {
-        if (!quest.defeat || quest.defeat != fallen || !IsInLog(player, quest)) continue;
-        SetProgress(player, quest, player.sheet.quests[quest.number].progress + 1);
-        if (QuestGetStage(player, quest) == QuestStage::OPEN) MoveMarker(player, quest);
-    }
-}
-
-const TState<std::vector<const Person*>> s_missed;  // of players: who has fallen while they were cut off
-
 void Fall(Agent& fallen, Agent&) {
-    for (Player* const player : fallen.zone->GetPlayers())
-        CountDefeat(*player, fallen.person);
-    for (const Player* const player : MembersFindAway(*fallen.zone))
-        s_missed[*player].push_back(fallen.person);
-}
-
-void Arrive(Player& player) {
-    TellAll(player);
-    for (const Person* const fallen : std::exchange(s_missed[player], {}))
-        CountDefeat(player, fallen);
+    for (const Quest& quest : fallen.zone->realm.world.quests) {
+        if (!quest.defeat || quest.defeat != fallen.person) continue;
+        for (Player* const member : MembersFindAll(*fallen.zone))
+            MemberGain(*member, [&quest](Player& player) {
+                if (!IsInLog(player, quest)) return;
+                SetProgress(player, quest, player.sheet.quests[quest.number].progress + 1);
+                if (QuestGetStage(player, quest) == QuestStage::OPEN) MoveMarker(player, quest);
+            });
+    }
 }
 
 const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), GameReceive<OnActive>(),
                             GameReceive<OnNone>()},
-                           {.live = QuestStep, .arrive = Arrive, .fall = Fall});
+                           {.live = QuestStep, .arrive = TellAll, .fall = Fall});
 
 // ---- The tale with which a campaign ends: who has missed some of it asks for it again ----
 

@@ -3,7 +3,8 @@
 #include <memory>
 
 // What a module remembers of a player, an agent or a zone, for as long as that one exists. A player who travels is a
-// new one there: what is to last belongs into Realm/Notes.h.
+// new one there: what has to wait for him is remembered of his character, and what is to last belongs into
+// Realm/Notes.h.
 //
 //   struct Pet { u32 agentId = 0; };
 //   const TState<Pet> s_pets;

@@ -4,6 +4,7 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Explore.h"
+#include "Realm/Game/Members.h"
 
 namespace {
 
@@ -87,8 +88,8 @@ void TellAll(Player& player) {
 
 void Count(Agent& fallen, Agent&) {
     if (!fallen.person || (fallen.person->key != u"Boar" && fallen.person->key != u"YoungBoar")) return;
-    for (Player* const player : fallen.zone->GetPlayers())
-        ++player->sheet.boars;
+    for (Player* const member : MembersFindAll(*fallen.zone))
+        MemberGain(*member, [](Player& player) { ++player.sheet.boars; });
 }
 
 const CGameModule s_module({GameReceive<OnTitle>(), GameReceive<OnNoTitle>()},

@@ -289,9 +289,67 @@ TEST_F(RealmMission, WhoeverIsCutOffWhenSomebodyFallsHasBeatenHim) {
     MindsCall(*anna->zone, u"Digger");
     FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
     cleo.ComeBack();
+    cleo.Pass(1);
     EXPECT_EQ(cleo->sheet.quests[DIGGERS_QUEST].progress, 1u);
     cleo.Ask(CharAskCapture{.skill = FELLING_STROKE});
     EXPECT_TRUE(cleo->sheet.skills.contains(FELLING_STROKE));
+}
+
+TEST_F(RealmMission, WhatSomebodyHasWonWaitsForHimThoughTheOthersGoOn) {
+    constexpr u32 DIGGERS_QUEST = 5, FELLING_STROKE = 3;
+    constexpr char16_t CLEO[] = u"Cleo Reed";
+    for (const bool comesBack : {true, false}) {  // else he begins another game
+        SCOPED_TRACE(comesBack);
+        CRealm realm;
+        LoadSampleWorld(realm);
+        CTestPlayer anna(realm, ANNA, QUAY), cleo(realm, CLEO, QUAY);
+        Join(anna, cleo);
+        anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+        anna.Pass(6);
+        anna.FollowTravel();
+        cleo.FollowTravel();
+        cleo->sheet.quests[DIGGERS_QUEST] = {};
+        const u32 gold = cleo.GetInventory().gold;
+        cleo.CutOff();
+        MindsCall(*anna->zone, u"Digger");
+        FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
+        anna.Pass(1);
+        anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+        anna.FollowTravel();
+
+        const GameKey elsewhere = comesBack ? GameKey{} : realm.players.Admit(*cleo.GetAccount(), CLEO, HOLLOW).key;
+        comesBack ? cleo.ComeBack() : cleo.Return(elsewhere);
+        EXPECT_EQ(cleo->mapId, comesBack ? QUAY : HOLLOW);
+        cleo.Pass(1);
+        EXPECT_EQ(cleo->sheet.quests[DIGGERS_QUEST].progress, 1u);
+        EXPECT_TRUE(AchievementHas(*cleo, SALT_MINE));
+        const u32 paid = cleo.GetInventory().gold;
+        EXPECT_GT(paid, gold);
+        CharMsgSkillCapture offer{.bossCount = 1, .bosses = {0}};  // nobody here has his name
+        const CSection& digger = *realm.world.FindPerson(u"Digger")->section;
+        for (u32 i = 0; const u32 skill = digger.Number(u"Captures", 0, i); ++i)
+            if (BuildCanUse(cleo->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
+        EXPECT_TRUE(cleo.HasHeard(offer));
+        cleo.Ask(CharAskCapture{.skill = FELLING_STROKE});
+        EXPECT_TRUE(cleo->sheet.skills.contains(FELLING_STROKE));
+        cleo.CutOff();
+        cleo.ComeBack();
+        cleo.Pass(1);
+        EXPECT_EQ(cleo.GetInventory().gold, paid) << "once";
+    }
+}
+
+TEST_F(RealmMission, BoarsCountForWhoeverIsCutOffFromTheHunt) {
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(MissionCmdTravelToMap{.mapId = HOLLOW, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    cleo.CutOff();
+    FightHurt(anna.Find(u"Boar"), *anna->agent, 10'000, 0);
+    cleo.ComeBack();
+    cleo.Pass(1);
+    EXPECT_EQ(cleo->sheet.boars, 1u);
 }
 
 TEST_F(RealmMission, TheBestMedalStays) {

@@ -100,12 +100,17 @@ public:
         ASSERT(capture.bossCount);
         CreateButtons(CTL_BTN_STYLE_ASPECT_4_5, TEXT_CAPTURE, TEXT_CAPTURE_NONE);
         const FrameId bossesId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_BOSSES, CtlFrameListProc);
-        for (u32 i = 0; i < capture.bossCount; ++i)
-            CtlFrameListAddItem(bossesId, 0, i, CtlTextMlProc, CharCliAgentGetName(capture.bosses[i]));
+        bool isAnyHere = false;  // else they have fallen on another map, where the player was cut off
+        for (u32 i = 0; i < capture.bossCount; ++i) {
+            const char16_t* const name = CharCliAgentGetName(capture.bosses[i]);
+            if (name) CtlFrameListAddItem(bossesId, 0, i, CtlTextMlProc, name);
+            isAnyHere |= name != nullptr;
+        }
         CreateList(CHILD_LIST, GM_CTL_SKILL_LIST_PREF_CAPTURE, GetCaption());
-        FrameSetTextStyle(
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HEADING, CtlTextMlProc, TextEncodeId(TEXT_BOSSES)),
-            TEXT_STYLE_HEADER_2);
+        const FrameId headingId =
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HEADING, CtlTextMlProc, TextEncodeId(TEXT_BOSSES));
+        FrameSetTextStyle(headingId, TEXT_STYLE_HEADER_2);
+        FrameShow(headingId, isAnyHere);
 
         const std::span skills(capture.skills, capture.skillCount);
         for (const u32 skillId : skills)
