@@ -43,6 +43,7 @@ const TState<Mine> s_mines;      // of zones
 const TState<f64> s_announceAt;  // of players: when the newcomer can read what the task is; 0: he has
 
 void Announce(const Audience& audience, u32 task) {
+    if (task >= TASKS) return;  // all is done
     constexpr u32 HEADLINE = 1, INSTEAD_OF_ALL = 2;
     constexpr f32 TITLE_SECONDS = 4;
     const u32 texts = TEXT_TASKS + task * TASK_TEXTS;
@@ -71,7 +72,7 @@ void CallHelpers(Player& player) {
 void FinishTask(CZone& zone) {
     Mine& mine = s_mines[zone];
     mine.endsAt = 0;
-    if (++mine.task < TASKS) Announce(zone.GetAudience(), mine.task);
+    Announce(zone.GetAudience(), ++mine.task);
 }
 
 // ---- Its things ----
@@ -163,7 +164,7 @@ void Welcome(Player& player) {
     const auto isMiner = [](const auto& entry) { return entry.second.person && entry.second.person->key == MINER; };
     if (s_mines[zone].task > TASK_LAMPS && std::ranges::none_of(zone.agents, isMiner))
         CallHelpers(player);  // who had gone with the last of the party
-    if (s_mines[zone].task < TASKS) s_announceAt[player] = zone.now + MAP_TITLE_SECONDS;
+    s_announceAt[player] = zone.now + MAP_TITLE_SECONDS;
 }
 
 void BreakWall(CZone& zone) {

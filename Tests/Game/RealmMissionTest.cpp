@@ -352,6 +352,24 @@ TEST_F(RealmMission, BoarsCountForWhoeverIsCutOffFromTheHunt) {
     EXPECT_EQ(cleo->sheet.boars, 1u);
 }
 
+TEST_F(RealmMission, WhoeverArrivesWhenAllIsDoneHearsOfNoFurtherTask) {
+    constexpr u32 TASKS = 4, TEXT_TITLES = 62181;
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    anna.Forget();
+    for (u32 task = 0; task < TASKS; ++task) {
+        MindsCall(*anna->zone, u"Digger");
+        FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
+    }
+    anna.Pass(3);
+    const auto hasRead = [&](u32 task) {
+        MissionMsgLabel title{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 4, .color = 0};
+        CText(TEXT_TITLES + 3 * task).CopyTo(title.codedTitle);
+        return anna.HasHeard(title);
+    };
+    EXPECT_TRUE(hasRead(TASKS - 1));
+    EXPECT_FALSE(hasRead(TASKS));
+}
+
 TEST_F(RealmMission, TheBestMedalStays) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     for (const u32 medal : {2, 1}) {
