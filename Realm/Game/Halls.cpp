@@ -42,6 +42,16 @@ void OnByKey(Player& player, const MissionCmdTravelByKey& wish) {
     TravelSend(visitors, hall, hall.start, host->index);
 }
 
+// From which he came, though he logs in anew there.
+const CNote s_town(u"Town");  // of characters
+
+void Arrive(Player& player) {
+    if (!player.hall) return;
+    if (player.town == MISSIONS && player.zone->realm.world.FindMap(s_town.Get(player.sheet.notes, MISSIONS)))
+        player.town = s_town.Get(player.sheet.notes);
+    if (player.town != MISSIONS) s_town.Set(player.sheet.notes, {player.town});
+}
+
 // Who has left the guild, or whose visit is over, goes.
 void Pass(CZone& zone, f32) {
     if (!zone.hall) return;
@@ -50,7 +60,7 @@ void Pass(CZone& zone, f32) {
         if (!MayVisit(guilds, guilds.all[zone.hall], *player->account)) TravelBack({player});
 }
 
-const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass});
+const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass, .arrive = Arrive});
 
 }  // namespace
 

@@ -660,22 +660,27 @@ TEST_F(RealmBattle, WhoWatchesFromAHallComesBackToItAndThenToHisTown) {
         tormod.FollowTravel();
         ASSERT_TRUE(tormod->isObserver);
     };
+    const auto logIn = [&] {
+        CTestLogin login(m_realm, *tormod.GetAccount());
+        AuthCharacterPlay play{};
+        StrCopy(play.name, TORMOD, arrsize(play.name));
+        login.Ask(play);
+        AuthGameRequest request{};
+        request.kind = NET_GAME_BY_MAP;
+        request.mapId = HALL;
+        login.Ask(request);
+        tormod.FollowTravel();
+        EXPECT_EQ(tormod->zone->hall, guild.index);
+    };
     watch();
-    CTestLogin login(m_realm, *tormod.GetAccount());  // he has seen enough
-    AuthCharacterPlay play{};
-    StrCopy(play.name, TORMOD, arrsize(play.name));
-    login.Ask(play);
-    AuthGameRequest request{};
-    request.kind = NET_GAME_BY_MAP;
-    request.mapId = HALL;
-    login.Ask(request);
-    tormod.FollowTravel();
-    EXPECT_EQ(tormod->zone->hall, guild.index);
+    logIn();  // he has seen enough
     watch();
     m_realm.players.Remove(*cleo.GetAccount());  // the game is over
     GameCall(&GameHooks::step, m_realm, 1u);
     tormod.FollowTravel();
     EXPECT_EQ(tormod->zone->hall, guild.index);
+    m_realm.players.Remove(*tormod.GetAccount());  // he has had enough for today
+    logIn();
     tormod.Ask(MissionCmdTravelReturn{.fromGame = 1});
     tormod.FollowTravel();
     EXPECT_EQ(tormod->zone->map.id, LANDING);
