@@ -58,7 +58,7 @@ u64 GetWorth(const CRealm& realm, const std::set<const Account*>& accounts) {
         std::optional<u64> stored;
         for (const Character& character : account->characters) {
             const auto plays = [&](const auto& player) {
-                return player->account == account && player->number && player->character == character.name;
+                return player->account == account && player->hasSheet && player->character == character.name;
             };
             const auto player = std::ranges::find_if(realm.players.GetAll(), plays);
             if (player != realm.players.GetAll().end()) {
