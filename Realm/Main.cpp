@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 
 #include "Base/Cmd.h"
 #include "Base/Log.h"
 #include "Base/Path.h"
+#include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
 #include "Realm/Realm.h"
@@ -47,9 +49,10 @@ constexpr u32 TICK_MS = 50;
 std::atomic<bool> s_isEnding{false};
 
 void ToErrorOutput(ELogSeverity severity, const char16_t* text) {
-    char line[2048];
-    StrToUtf8(line, text, sizeof line);
-    if (severity >= LOG_PERF) std::fprintf(stderr, "Realm: %s\n", line);
+    if (severity < LOG_PERF) return;
+    std::string line = PlatToUtf8(text);
+    std::ranges::replace(line, '\\', '/');  // which stands in paths as the program has them
+    std::fprintf(stderr, "Realm: %s\n", line.c_str());
 }
 
 bool AddArchive(CRealm& realm, const char16_t* name) {
