@@ -109,7 +109,6 @@ void OnTradeRequest(const GmViewMsg& msg) {
         }
         if (!TradeCliCancel()) return;  // a command is under way: the trade goes on, and needs its window
         DialogShow(msg.view, DLG_TRADE, false);
-        TradeCliSetPartnerName(nullptr);
     }
     CharCliRequestTrade(agentId);
 }

@@ -42,7 +42,6 @@ struct TradeState {
     TradeItem item = {};  // what the pending command is about
     u32 gold = 0;
     Offer own, partners;
-    std::u16string partnerName;
 };
 const TPropState<PROP_TRADE, TradeState> s_trade;
 
@@ -63,9 +62,7 @@ void ReleaseOwnItems() {
 }
 void End() {
     ReleaseOwnItems();
-    std::u16string name = std::move(s_trade->partnerName);
     *s_trade = {};
-    s_trade->partnerName = std::move(name);  // the window sets and clears it
 }
 
 void OnRequest(const TradeMsgRequest& message) {
@@ -215,11 +212,4 @@ bool TradeCliAccept() {
 }
 bool TradeCliUnaccept() {
     return !TradeCliIsBusy() && s_trade->isAccepted && Send(TRADE_UNACCEPT, TradeCmdUnaccept{});
-}
-
-void TradeCliSetPartnerName(const char16_t* name) {
-    s_trade->partnerName = name ? name : u"";
-}
-const char16_t* TradeCliGetPartnerName() {
-    return s_trade->partnerName.empty() ? nullptr : s_trade->partnerName.c_str();
 }

@@ -28,9 +28,6 @@ bool TradeCliRevokeOffer();  // takes the submitted offer back
 bool TradeCliAccept();
 bool TradeCliUnaccept();
 
-void TradeCliSetPartnerName(const char16_t* name);  // as the chat calls him, or null
-const char16_t* TradeCliGetPartnerName();           // null: none
-
 struct UiMsgTradeStart {
     u32 prompt;  // the partner asked
     u32 partnerNumber;

@@ -117,9 +117,7 @@ private:
         const auto& start = *createParam.As<const UiMsgTradeStart>();
         m_partnerId = start.partnerNumber;
         const char16_t* const codedName = CharCliPlayerGetCodedName(m_partnerId);
-        const char16_t* const chatName = CharCliPlayerGetChatName(m_partnerId);
         m_partnerName = codedName ? codedName : TextEncodeId(TEXT_UNKNOWN);
-        m_partnerChatName = chatName ? chatName : u"";
         if (start.prompt) {
             Create(TRADE_CHILD_PROMPT, u"TxtPrompt", CtlTextProc, 0, AboutPartner(TEXT_PROMPT));
             CreateButton(TRADE_CHILD_VIEW, u"BtnView", TEXT_VIEW);
@@ -162,7 +160,6 @@ private:
         Create(TRADE_CHILD_PARTNER_CART, u"CartPartner", GmTradeCartProc, GM_TRADE_CART_STYLE_DISABLED);
         Create(TRADE_CHILD_PLAYER_CART, u"CartPlayer", GmTradeCartProc, 0);
         m_tradeState = TRADE_STATE_OFFER;
-        TradeCliSetPartnerName(m_partnerChatName.c_str());
         ShowPartner();
         EnableControls();
     }
@@ -407,7 +404,6 @@ private:
     }
     void End(bool wasTrading, u32 sound) {
         const FrameId frameId = m_frameId;
-        TradeCliSetPartnerName(nullptr);
         if (wasTrading) FrameNotify(frameId, TRADE_WINDOW_NOTIFY_TRADED);
         FrameDestroy(frameId);
         UiPlaySound(sound);
@@ -422,8 +418,7 @@ private:
     u32 GetPartner() const { return m_partnerId; }
 
     u32 m_partnerId = 0;
-    std::u16string m_partnerName;  // coded; both outlast his leaving
-    std::u16string m_partnerChatName;
+    std::u16string m_partnerName;  // coded; it outlasts his leaving
     u32 m_partnerOfferCount = 0;
     bool m_hasPartnerSubmitted = false;
     bool m_hasPartnerWithdrawn = false;  // at any time
