@@ -105,6 +105,7 @@ void SendAway(Player& player, const Companion& companion) {
 
 // One of everybody's, or of his own.
 const Person* Find(const Player& player, u32 value, u32 Person::*member) {
+    if (!value) return nullptr;  // as all have who are no heroes
     for (const Person& person : player.zone->realm.world.people)
         if (person.*member == value) return &person;
     for (const Person& person : MercenariesOf(player))

@@ -306,6 +306,7 @@ TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
     ASSERT_EQ(anna->party, cleo->party);
     EXPECT_TRUE(IsRefused(cleo, PartyCmdKickPlayer{.playerNumber = anna->number}, TEXT_ONLY_LEADER));
+    EXPECT_TRUE(IsRefused(cleo, CharAskHeroAdd{.hero = 0}, TEXT_BAD_TARGET)) << "so many people are no heroes";
     cleo.Ask(CharAskHeroAdd{.hero = 1});
     anna.Ask(PartyCmdInviteAgent{.agentId = anna.Find(u"Elin").id});
     EXPECT_TRUE(IsRefused(anna, CharAskHeroAdd{.hero = 2}, TEXT_PARTY_FULL));
@@ -1205,7 +1206,7 @@ TEST(RealmKeeps, PartiesWithoutThoseWhoHaveGoneOn) {
                 ASSERT_TRUE(anna->party->match);
             }
             ASSERT_EQ(anna->party, cleo->party);
-            cleo->session->Leave();  // his connection breaks
+            cleo->session->Leave();                                                   // his connection breaks
             anna.Return(realm.players.Admit(*anna.GetAccount(), ANNA, LANDING).key);  // she begins another game
         }
         CRealm realm;
