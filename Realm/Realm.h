@@ -1,11 +1,14 @@
 #pragma once
 #include "Base/ExeTime.h"
+#include "Net/NetConst.h"
 #include "Platform/PlatCurve.h"
 #include "Realm/Accounts.h"
 #include "Realm/Files.h"
 #include "Realm/Game/Ground.h"
 #include "Realm/Game/Players.h"
 #include "Text/ConstLand.h"
+
+constexpr i32 REALM_TERRITORY = TERRITORY_AMERICA;  // where its districts are, wherever its players are at home
 
 // Everything that the realm's connections share.
 

@@ -19,7 +19,7 @@ CAuthSession::~CAuthSession() {
 }
 
 void CAuthSession::OnReady() {
-    Say(AuthTerritory{.territory = TERRITORY_AMERICA});
+    Say(AuthTerritory{.territory = REALM_TERRITORY});
 }
 
 void CAuthSession::SetAccount(Account* account) {

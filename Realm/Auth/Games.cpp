@@ -69,11 +69,11 @@ static void OnLeave(CAuthSession& session, Account& account, const AuthGameLeave
     FriendsTellStatus(session.GetRealm(), account);
 }
 
-static void OnQuery(CAuthSession& session, Account& account, const AuthDistrictQuery& request) {
+static void OnQuery(CAuthSession& session, Account&, const AuthDistrictQuery& request) {
     AuthDistrictCounts answer{};
     answer.transaction = request.transaction;
     answer.count = arrsize(answer.counts);
-    answer.counts[0] = session.GetRealm().world.FindMap(request.mapId) && request.territory == account.GetTerritory();
+    answer.counts[0] = session.GetRealm().world.FindMap(request.mapId) && request.territory == REALM_TERRITORY;
     session.Say(answer);
 }
 

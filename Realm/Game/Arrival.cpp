@@ -47,7 +47,7 @@ void TellFacts(CGameSession& session) {
     session.Say(MissionMsgPlayer{.playerNumber = player.number,
                                  .flags = player.isObserver ? u32{MISSION_PLAYER_OBSERVER} : 0,
                                  .serverTime = TimeGetSeconds()});
-    session.Say(MissionMsgFacts{.territory = player.account->GetTerritory(),
+    session.Say(MissionMsgFacts{.territory = REALM_TERRITORY,
                                 .districtLanguage = 0,
                                 .district = player.zone->map.isOutpost,
                                 .locationWord = MISSION_LOCATION_UNKNOWN,

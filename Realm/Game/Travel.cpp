@@ -47,11 +47,10 @@ bool IsToldTheWay(const Player& player, const MapInfo& mission, bool isSure) {
     return true;
 }
 
-// This realm is one district of its players' territory.
-bool IsInRealm(const Player& player, const MissionCmdTravelToMap& wish) {
+// This realm is one district of its territory.
+bool IsInRealm(const MissionCmdTravelToMap& wish) {
     constexpr i32 OWN_TERRITORY = -3;
-    const bool isAtHome = wish.territory == OWN_TERRITORY || wish.territory == player.account->GetTerritory();
-    return isAtHome && wish.district <= 1;
+    return (wish.territory == OWN_TERRITORY || wish.territory == REALM_TERRITORY) && wish.district <= 1;
 }
 
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
@@ -59,7 +58,7 @@ void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
     if (isMission && IsToldTheWay(player, *map, !wish.fromGame)) return;
     if (TravelAsksFirst(player, wish.fromGame)) return;
-    if (wish.fromGame && !IsInRealm(player, wish)) return TravelAsk(player, TEXT_OTHER_DISTRICT);
+    if (wish.fromGame && !IsInRealm(wish)) return TravelAsk(player, TEXT_OTHER_DISTRICT);
     GoTo(player, isMission ? map->nextMap : wish.mapId);
 }
 

@@ -9,6 +9,7 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Net/GameWire.h"
@@ -296,6 +297,19 @@ TEST_F(RealmRules, WhoeverArrivesLooksWhereHeHasGone) {
         WalkTo(agent, start + Coord2f{std::cos(angle), std::sin(angle)} * agent.speed);
         anna.Pass(1.1f);
         EXPECT_NEAR(agent.angle, angle, 0.01f);
+    }
+}
+
+TEST_F(RealmRules, WhoeverIsAtHomeElsewhereReadsTheNameOfThePlace) {
+    for (const char16_t* const name : {ANNA, u"Edda Larkspur"}) {
+        CTestPlayer player(m_realm, name, LANDING);
+        EXPECT_TRUE(player.HasHeard(MissionMsgFacts{.territory = REALM_TERRITORY,
+                                                    .districtLanguage = 0,
+                                                    .district = 1,
+                                                    .locationWord = MISSION_LOCATION_UNKNOWN,
+                                                    .returnMap = MISSIONS,
+                                                    .hallGuild = 0,
+                                                    .flags = 0}));
     }
 }
 
