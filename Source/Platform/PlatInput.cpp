@@ -186,24 +186,26 @@ bool PlatKeyIsToggled(u32 virtualKey) {
     return virtualKey == 0x14 && state.locked_mods & LockMask;
 }
 
-// A key that only puts an accent on the next letter is called by the accent.
-static char16_t GetAccent(u32 scanCode) {
+// What it types in the layout that is on now: SDL doesn't hear when the user goes on to his next one. A key that only
+// puts an accent on the next letter is called by the accent. 0 for what is no Latin letter or sign.
+static char16_t GetLatin(u32 scanCode) {
     constexpr std::u16string_view ACCENTS = u"`´^~¯˘˙¨°˝ˇ¸˛";  // from XK_dead_grave on
     const std::lock_guard lock(s_displayLock);
     Display* const display = GetDisplay();
     XkbStateRec state;
     if (!display || XkbGetState(display, XkbUseCoreKbd, &state)) return 0;
     const KeySym key = XkbKeycodeToKeysym(display, static_cast<KeyCode>(scanCode + 8), state.group, 0);
-    return key >= XK_dead_grave && key - XK_dead_grave < ACCENTS.size() ? ACCENTS[key - XK_dead_grave] : u'\0';
+    if (key >= XK_dead_grave && key - XK_dead_grave < ACCENTS.size()) return ACCENTS[key - XK_dead_grave];
+    return key <= XK_ydiaeresis ? static_cast<char16_t>(key) : u'\0';
 }
 
 char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended) {
     static const locale_t s_allAlphabets = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     for (const PlatKeyRow& row : s_keys) {
         if (row.virtualKey != virtualKey || row.isExtended != isExtended) continue;
-        const SDL_Keycode code = SDL_GetKeyFromScancode(row.sdl);
-        if (code & SDLK_SCANCODE_MASK) return GetAccent(row.scanCode);
-        if (code > 0xFFFF) return 0;
+        SDL_Keycode code = SDL_GetKeyFromScancode(row.sdl);  // 0 before there are windows
+        if (const char16_t latin = code && !isExtended ? GetLatin(row.scanCode) : u'\0') code = latin;
+        if (code > 0xFFFF) return 0;  // it types nothing
         const wint_t letter = static_cast<wint_t>(code);
         return static_cast<char16_t>(s_allAlphabets ? towupper_l(letter, s_allAlphabets) : towupper(letter));
     }

@@ -13,7 +13,7 @@
 #include "Platform/XServer.h"
 
 // Its macros would get into the way of the headers above.
-#include <X11/Xlib.h>
+#include <X11/XKBlib.h>
 
 namespace {
 
@@ -176,18 +176,28 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
     constexpr u32 BACK_QUOTE = 0xC0, SEMICOLON = 0xBA;
     const CXServer server;
     const struct {
-        const char* layout;
+        const char* layouts;
+        u32 current;
         char16_t q, semicolon, backQuote;
-    } rows[] = {{"us", u'Q', u';', u'`'}, {"de", u'Q', u'Ö', u'^'}, {"fr", u'A', u'M', u'²'}, {"ru", u'Й', u'Ж', u'Ё'}};
+    } rows[] = {{"us", 0, u'Q', u';', u'`'},
+                {"de", 0, u'Q', u'Ö', u'^'},
+                {"fr,us", 0, u'A', u'M', u'²'},
+                {"fr,us", 1, u'Q', u';', u'`'},
+                {"ru", 0, u'Й', u'Ж', u'Ё'}};
+    Display* const display = XOpenDisplay(nullptr);
+    ASSERT_TRUE(display);
     for (const auto& row : rows) {
-        ASSERT_EQ(std::system((std::string("setxkbmap ") + row.layout).c_str()), 0);
+        ASSERT_EQ(std::system((std::string("setxkbmap ") + row.layouts).c_str()), 0);
         PlatWindow* const window = PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc});
         ASSERT_TRUE(window);
+        XkbLockGroup(display, XkbUseCoreKbd, row.current);
+        XSync(display, False);
         EXPECT_EQ(PlatKeyGetChar('Q', false), row.q);
         EXPECT_EQ(PlatKeyGetChar(SEMICOLON, false), row.semicolon);
         EXPECT_EQ(PlatKeyGetChar(BACK_QUOTE, false), row.backQuote);
         PlatWindowDestroy(window);
     }
+    XCloseDisplay(display);
 }
 
 TEST(PlatWindow, LivesInMemoryWithoutADisplay) {
