@@ -421,8 +421,13 @@ class CGmChat : public CUiCtl {
             Leave();
     }
 
+    const ChatTabRow& GetChannel(const std::u16string& message) const {  // where it goes, also with a pasted sign
+        const i32 tab = GmChatSignToTab(message[0]);
+        return TABS[tab == CHAT_TABS ? m_tab : tab];
+    }
     GrColor GetMessageColor() const {
-        return m_checkFlags || GetText(m_messageId).starts_with(u'/') ? 0xFFFFFFFF : TABS[m_tab].color;
+        const std::u16string message = GetText(m_messageId);
+        return m_checkFlags || message.starts_with(u'/') ? 0xFFFFFFFF : GetChannel(message).color;
     }
 
     void SetMessage(const char16_t* text) {
@@ -453,9 +458,9 @@ class CGmChat : public CUiCtl {
     }
 
     void CheckText() {  // marks the characters that may not be sent
-        const u32 commType = TABS[m_tab].commType;
-        const bool isPublic = commType == COMM_ALL || commType == COMM_PARTY || commType == COMM_TRADE;
         const std::u16string typed = GetText(m_messageId);
+        const u32 commType = GetChannel(typed).commType;
+        const bool isPublic = commType == COMM_ALL || commType == COMM_PARTY || commType == COMM_TRADE;
         char16_t checked[MESSAGE_LENGTH + 2] = {};
         u32 flags;
         GmChatTextSanitize(checked, typed.c_str(), arrsize(checked), NetGameClientGetTerritory(),
