@@ -2,6 +2,7 @@
 
 #include <AL/alext.h>
 
+#include <algorithm>
 #include <vector>
 
 static u32 s_loopbackRate;
@@ -20,6 +21,11 @@ static ALCdevice* OpenDevice(const char* name) {
     return s_loopback = Find<LPALCLOOPBACKOPENDEVICESOFT>("alcLoopbackOpenDeviceSOFT")(nullptr);
 }
 
+static void CloseDevice(ALCdevice* device) {
+    if (device == s_loopback) s_loopback = nullptr;
+    alcCloseDevice(device);
+}
+
 ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* name) {
     *error = "failed to open default device";
     ALCdevice* device = OpenDevice(name);
@@ -33,7 +39,7 @@ ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error
     ALCcontext* context = alcCreateContext(device, all.data());
     if (context && alcMakeContextCurrent(context)) return context;
     if (context) alcDestroyContext(context);
-    alcCloseDevice(device);
+    CloseDevice(device);
     return nullptr;
 }
 
@@ -42,8 +48,7 @@ void PlatAudioClose(ALCcontext* context) {
     ALCdevice* device = alcGetContextsDevice(context);
     alcMakeContextCurrent(nullptr);
     alcDestroyContext(context);
-    alcCloseDevice(device);
-    if (device == s_loopback) s_loopback = nullptr;
+    CloseDevice(device);
 }
 
 bool PlatAudioIsGone() {
@@ -87,5 +92,6 @@ void PlatAudioSetLoopback(u32 samplesPerSecond) {
 
 void PlatAudioRender(std::span<f32> stereo) {
     static const auto s_render = Find<LPALCRENDERSAMPLESSOFT>("alcRenderSamplesSOFT");
+    if (!s_loopback) return std::fill(stereo.begin(), stereo.end(), 0.0f);
     s_render(s_loopback, stereo.data(), static_cast<ALCsizei>(stereo.size() / 2));
 }

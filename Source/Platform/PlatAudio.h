@@ -31,6 +31,6 @@ PlatAudioEax PlatAudioGetEax();
 
 // For tests: what is opened from now on plays only when it is asked for its samples. 0 is the real device again.
 void PlatAudioSetLoopback(u32 samplesPerSecond);
-void PlatAudioRender(std::span<f32> stereo);
+void PlatAudioRender(std::span<f32> stereo);    // silence while nothing is open
 void PlatAudioPullOut();                        // the device that is open
 void PlatAudioSetEax(const PlatAudioEax& eax);  // that the card seems to have
