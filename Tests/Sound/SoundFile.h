@@ -1,4 +1,6 @@
 #pragma once
+#include <gtest/gtest.h>
+
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
@@ -11,7 +13,9 @@
 
 inline std::vector<u8> ReadFixture(const std::string& name) {
     const char* folder = std::getenv("QZ_TESTS");  // set by ctest; by hand tests start in the project's folder
-    std::ifstream file(std::string(folder ? folder : "Tests") + "/Sound/Fixtures/" + name, std::ios::binary);
+    const std::string path = std::string(folder ? folder : "Tests") + "/Sound/Fixtures/" + name;
+    std::ifstream file(path, std::ios::binary);
+    EXPECT_TRUE(file.is_open()) << "There is no " << path;
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
