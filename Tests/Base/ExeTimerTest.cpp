@@ -13,6 +13,15 @@
 
 namespace {
 
+// Time passes only while a test waits, so that none passes between two of its lines.
+std::atomic<u32> s_ms{0};
+void Pass(u32 ms) {
+    for (; ms; --ms) {
+        ++s_ms;
+        PlatSleep(1);
+    }
+}
+
 // What the timers' procedures see and answer.
 struct Probe {
     CExeTimer* timer = nullptr;
@@ -21,7 +30,7 @@ struct Probe {
 
     void WaitForRuns(u32 count) const {
         while (runs < count)
-            PlatSleep(1);
+            Pass(1);
     }
 };
 i32 Count(void* param) {
@@ -33,7 +42,14 @@ i32 Count(void* param) {
 
 class ExeTimer : public testing::Test {
 protected:
-    ~ExeTimer() override { ExeTimerShutdown(PLAT_FOREVER); }
+    ExeTimer() {
+        static constexpr PlatClock CLOCK{[] { return s_ms.load(); }, [] { return u64{0}; }, [] { return u64{0}; }};
+        PlatTimeSetClock(&CLOCK);
+    }
+    ~ExeTimer() override {
+        ExeTimerShutdown(PLAT_FOREVER);
+        PlatTimeSetClock(nullptr);
+    }
 };
 
 }  // namespace
@@ -61,7 +77,7 @@ TEST_F(ExeTimer, RunsInOrderOfTimeWithItsContext) {
         return s_order.size();
     };
     while (ran() < 3)
-        PlatSleep(1);
+        Pass(1);
     EXPECT_EQ(s_order, (std::vector{contexts[1], contexts[2], contexts[0]}));
     for (u32 i = 0; i < 3; ++i) {
         ExeTimerDelete(timers[i], EXE_TIMER_WAIT);
@@ -72,7 +88,7 @@ TEST_F(ExeTimer, RunsInOrderOfTimeWithItsContext) {
 TEST_F(ExeTimer, ReschedulesByTheRules) {
     Probe probe;
     ExeTimerCreate(&probe.timer, Count, EXE_TIMER_NEVER, &probe, nullptr);
-    PlatSleep(5);
+    Pass(5);
     EXPECT_EQ(probe.runs, 0u);
     ExeTimerSet(probe.timer, 0, 0);
     probe.WaitForRuns(1);
@@ -84,7 +100,7 @@ TEST_F(ExeTimer, ReschedulesByTheRules) {
 
     ExeTimerSet(probe.timer, 20, 0);
     ExeTimerSet(probe.timer, EXE_TIMER_NEVER, 0);
-    PlatSleep(40);
+    Pass(40);
     EXPECT_EQ(probe.runs, 2u);
 
     probe.answer = 1;
@@ -92,7 +108,7 @@ TEST_F(ExeTimer, ReschedulesByTheRules) {
     probe.WaitForRuns(6);
     ExeTimerDelete(probe.timer, EXE_TIMER_WAIT);
     const u32 runs = probe.runs;
-    PlatSleep(5);
+    Pass(5);
     EXPECT_EQ(probe.runs, runs);
 }
 
@@ -104,7 +120,7 @@ TEST_F(ExeTimer, WarnsOnceOfANegativeDelay) {
     probe.WaitForRuns(1);
     ExeTimerSet(probe.timer, 0, 0);
     probe.WaitForRuns(2);
-    PlatSleep(5);
+    Pass(5);
     EXPECT_EQ(probe.runs, 2u);  // not again for two minutes
     ExeTimerDelete(probe.timer, EXE_TIMER_WAIT);
     ELogSeverity severity;
@@ -126,6 +142,6 @@ TEST_F(ExeTimer, MayDeleteItself) {
         },
         0, nullptr, nullptr);
     s_probe.WaitForRuns(1);
-    PlatSleep(5);
+    Pass(5);
     EXPECT_EQ(s_probe.runs, 1u);
 }
