@@ -84,6 +84,10 @@ void CPathBsp::Insert(const PathSegment& segment, std::vector<Cut>* cuts) {
     }
     cuts->resize(kept);
     if (!kept) return;
+    for (std::size_t i = 0; i + 1 < kept; ++i)
+        (*cuts)[i].isCovered = std::any_of(m_covered.begin(), m_covered.end(), [&](const Range& each) {
+            return each.lo <= (*cuts)[i].t && (*cuts)[i + 1].t <= each.hi;
+        });
     const PathVector first = start + vector * cuts->front().t, last = start + vector * cuts->back().t;
     for (Node** slot : m_emptySlots)
         *slot = &m_nodes.emplace_back(Node{first, last, last - first});

@@ -129,7 +129,7 @@ public:
             for (std::size_t cut = 0; cut < cuts.size(); ++cut) {
                 const PathVector point = segment.start + segment.vector * cuts[cut].t;
                 AddVertex(point);
-                if (cut && point != previous)
+                if (cut && !cuts[cut - 1].isCovered && point != previous)
                     Thread(m_segments.emplace_back(
                         PathSegment{previous, point, point - previous, segment.map, segment.portal}));
                 previous = point;

@@ -59,8 +59,9 @@ struct PathStartPoint {
 class CPathBsp {
 public:
     struct Cut {
-        f64 t;          // of the segment's vector
-        bool isVertex;  // that no earlier segment has
+        f64 t;                   // of the segment's vector
+        bool isVertex;           // that no earlier segment has
+        bool isCovered = false;  // from here to the next cut, by earlier segments
     };
     // In ascending order; none for a segment that lies on earlier ones.
     void Insert(const PathSegment& segment, std::vector<Cut>* cuts);
