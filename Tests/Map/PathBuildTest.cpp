@@ -75,6 +75,43 @@ TEST(PathBuild, FindsTheGroundBetweenOutlines) {
     }
 }
 
+// Houses that stand in each other, some of them wall in wall.
+TEST(PathBuild, KeepsOverlappingOutlinesClosed) {
+    std::mt19937 random(1);
+    for (u32 round = 0; round < 600; ++round) {
+        const auto any = [&](f32 least, f32 most) { return std::uniform_real_distribution<f32>(least, most)(random); };
+        PathSurface surface{{0, 0, 400, 400}, {}, {}};
+        std::vector<PathSegment> segments;
+        AddOutline(segments, {{0, 0}, {400, 0}, {400, 400}, {0, 400}});
+        for (u32 i = 0; i < 6; ++i) {
+            f32 x = any(100, 240), y = any(100, 240), width = any(40, 100), height = any(40, 100), slant = any(-40, 40);
+            if (round % 2)
+                for (f32* each : {&x, &y, &width, &height, &slant})
+                    *each = std::round(*each / 20) * 20;
+            const PathHole hole = {y, y + height, x, x + width, x + slant, x + width + slant};
+            surface.holes.push_back(hole);
+            AddOutline(segments, {{hole.xLowerLeft, hole.yLower},
+                                  {hole.xLowerRight, hole.yLower},
+                                  {hole.xUpperRight, hole.yUpper},
+                                  {hole.xUpperLeft, hole.yUpper}});
+        }
+        std::shuffle(segments.begin(), segments.end(), random);
+        CPath* const path = Build(segments, {}, {{{3, 3}, 0}});
+        ASSERT_TRUE(path) << round;
+        u32 open = 0;
+        for (u32 i = 0; i < 400; ++i) {
+            const Coord2f at = {any(60, 380), any(100, 340)};
+            PathPoint located;
+            bool isInside = true;
+            for (const f32 away : {-0.1f, 0.1f})
+                isInside &= !surface.Holds({at.x + away, at.y}) && !surface.Holds({at.x, at.y + away});
+            open += isInside && PathLocate(*path, {at.x, at.y, 0}, &located) && located.x == at.x && located.y == at.y;
+        }
+        EXPECT_EQ(open, 0u) << round;
+        PathDestroy(path);
+    }
+}
+
 TEST(PathBuild, GroundEndsAtCliffsAndDeepWater) {
     PathGround ground{{{0, 0, 3072, 3072}, 0x02000000, {}}, {32, 32}, std::vector<f32>(32 * 32, -100)};
     for (u32 y = 0; y < 32; ++y)

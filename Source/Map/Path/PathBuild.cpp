@@ -23,6 +23,13 @@ bool IsLevelWith(f64 a, f64 b) {
     return std::abs(a - b) <= EPS;
 }
 
+// Points and segments are compared up to what rounding makes of a crossing. With more, a segment that closely passes
+// the end of another one would be taken for one on its other side.
+constexpr f64 ROUNDING = 1e-9;
+bool IsAsHighAs(f64 a, f64 b) {
+    return std::abs(a - b) <= ROUNDING;
+}
+
 f64 GetX(const PathSegment& segment, f64 y) {
     if (y == segment.start.y) return segment.start.x;
     if (y == segment.end.y) return segment.end.x;
@@ -77,25 +84,25 @@ void ReplaceLink(Trapezoid* (&links)[2], const Trapezoid* old, Trapezoid* replac
 
 bool CrossesLine(const PathSegment& s, f64 y, f64 left, f64 right) {
     const f64 x = GetX(s, y);
-    return x <= right + EPS && x >= left - EPS;
+    return x <= right + ROUNDING && x >= left - ROUNDING;
 }
 bool CrossesBottom(const PathSegment& s, const Trapezoid& t) {
     const PathVector& at = t.bottom;
-    if (IsLevelWith(s.end.y, s.start.y)) return false;
-    if (IsLevelWith(s.start.y, at.y) ? at.x >= s.start.x : at.y > s.start.y) return false;
-    if (IsLevelWith(s.end.y, at.y) ? at.x <= s.end.x : at.y < s.end.y) return false;
+    if (IsAsHighAs(s.end.y, s.start.y)) return false;
+    if (IsAsHighAs(s.start.y, at.y) ? at.x >= s.start.x : at.y > s.start.y) return false;
+    if (IsAsHighAs(s.end.y, at.y) ? at.x <= s.end.x : at.y < s.end.y) return false;
     return CrossesLine(s, at.y, t.leftBottom, t.rightBottom);
 }
 bool CrossesTop(const PathSegment& s, const Trapezoid& t) {
     const PathVector& at = t.top;
-    if (IsLevelWith(s.end.y, s.start.y)) return false;
-    if (IsLevelWith(s.end.y, at.y) ? at.x <= s.end.x : s.start.y < at.y) return false;
-    if (IsLevelWith(s.start.y, at.y) ? at.x >= s.end.x : at.y < s.end.y) return false;
+    if (IsAsHighAs(s.end.y, s.start.y)) return false;
+    if (IsAsHighAs(s.end.y, at.y) ? at.x <= s.end.x : s.start.y < at.y) return false;
+    if (IsAsHighAs(s.start.y, at.y) ? at.x >= s.end.x : at.y < s.end.y) return false;
     return CrossesLine(s, at.y, t.leftTop, t.rightTop);
 }
 bool ContainsStart(const PathSegment& s, const Trapezoid& t) {
     if (!(s.start.y < t.top.y)) return false;
-    if (IsLevelWith(s.start.y, t.bottom.y) ? t.bottom.x > s.start.x : t.bottom.y > s.start.y) return false;
+    if (IsAsHighAs(s.start.y, t.bottom.y) ? t.bottom.x > s.start.x : t.bottom.y > s.start.y) return false;
     const auto side = [&](const PathSegment& wall) {
         return (s.start.y - wall.start.y) * wall.vector.x - (s.start.x - wall.start.x) * wall.vector.y;
     };
@@ -120,7 +127,7 @@ public:
         m_root = NewTrapezoid(nullptr, nullptr, {INFINITE, INFINITE}, {-INFINITE, -INFINITE})->sink;
     }
 
-    void Decompose(std::span<const PathSegment> segments) {
+    bool Decompose(std::span<const PathSegment> segments) {
         std::vector<CPathBsp::Cut> cuts;
         for (std::size_t i = 0; i < segments.size(); ++i) {
             const PathSegment& segment = segments[i];
@@ -129,12 +136,14 @@ public:
             for (std::size_t cut = 0; cut < cuts.size(); ++cut) {
                 const PathVector point = segment.start + segment.vector * cuts[cut].t;
                 AddVertex(point);
-                if (cut && !cuts[cut - 1].isCovered && point != previous)
-                    Thread(m_segments.emplace_back(
-                        PathSegment{previous, point, point - previous, segment.map, segment.portal}));
+                if (cut && !cuts[cut - 1].isCovered && point != previous &&
+                    !Thread(m_segments.emplace_back(
+                        PathSegment{previous, point, point - previous, segment.map, segment.portal})))
+                    return false;
                 previous = point;
             }
         }
+        return true;
     }
 
     // Only what one can come to stays.
@@ -188,7 +197,7 @@ private:
     }
     static f64 SideX(const PathSegment* side, PathVector at, f64 none) {
         if (!side) return none;
-        return IsLevelWith(side->end.y, side->start.y) ? at.x : GetX(*side, at.y);
+        return IsAsHighAs(side->end.y, side->start.y) ? at.x : GetX(*side, at.y);
     }
 
     using VertexKey = std::pair<i64, i64>;
@@ -253,18 +262,18 @@ private:
         Trapezoid *whole, *left, *right;
     };
 
-    void Thread(const PathSegment& s) {
+    bool Thread(const PathSegment& s) {  // false when it leads nowhere, after which this path map is of no use
         Trapezoid* top = Locate(s.start + s.vector * 0.1);
         while (Trapezoid* next = Choose(s, top->above, true)) {
             const bool isBelowStart =
-                IsLevelWith(next->bottom.y, s.start.y) ? s.start.x > next->bottom.x : next->bottom.y <= s.start.y;
+                IsAsHighAs(next->bottom.y, s.start.y) ? s.start.x > next->bottom.x : next->bottom.y <= s.start.y;
             if (!isBelowStart) break;
             top = next;
         }
         if (top->top != s.start) SplitAt(top, s.start);
         Trapezoid* bottom = Locate(s.end - s.vector * 0.1);
         while (Trapezoid* next = Choose(s, bottom->below, false)) {
-            if (IsLevelWith(next->top.y, s.end.y) ? s.end.x >= next->top.x : next->top.y < s.end.y) break;
+            if (IsAsHighAs(next->top.y, s.end.y) ? s.end.x >= next->top.x : next->top.y < s.end.y) break;
             bottom = next;
         }
         if (bottom->bottom != s.end) bottom = SplitAt(bottom, s.end).first;
@@ -273,8 +282,8 @@ private:
         for (Trapezoid* t = bottom;;) {
             m_thread.push_back(
                 {t, NewTrapezoid(t->left, &s, t->top, t->bottom), NewTrapezoid(&s, t->right, t->top, t->bottom)});
-            if (IsLevelWith(t->top.y, s.start.y) && t->top.x >= s.start.x) break;
-            ASSERT(t->above[0]);
+            if (IsAsHighAs(t->top.y, s.start.y) && t->top.x >= s.start.x) break;
+            if (!t->above[0]) return false;
             t = t->above[1] && !CrossesBottom(s, *t->above[0]) ? t->above[1] : t->above[0];
         }
         for (std::size_t i = 0; i < m_thread.size(); ++i) {
@@ -294,6 +303,7 @@ private:
             node.second = right->sink;
             m_trapezoidPool.Delete(piece.whole);
         }
+        return true;
     }
 
     // The links of both pieces across one edge, and those that lead back. `next` lies there in the thread.
@@ -316,19 +326,12 @@ private:
             }
             return;
         }
-        if (isLeftClosed && isRightClosed) {
-        } else if (isLeftClosed) {
-            SetLinks(right.*ahead, first, second);
-        } else if (isRightClosed) {
-            SetLinks(left.*ahead, first, second);
-        } else {
-            SetLinks(left.*ahead, first, nullptr);
-            SetLinks(right.*ahead, second ? second : first, nullptr);
-        }
+        // Where there are two, the segment's end lies between them.
+        if (!isLeftClosed) SetLinks(left.*ahead, first, nullptr);
+        if (!isRightClosed) SetLinks(right.*ahead, second ? second : first, nullptr);
         if (second) {
-            for (Trapezoid* side : {&left, &right})
-                for (Trapezoid* each : side->*ahead)
-                    if (each) (each->*back)[0] = side;
+            ReplaceLink(first->*back, piece.whole, isLeftClosed ? nullptr : &left);
+            ReplaceLink(second->*back, piece.whole, isRightClosed ? nullptr : &right);
         } else if (first) {
             Trapezoid*(&links)[2] = first->*back;
             ASSERT(links[0]);
@@ -663,9 +666,8 @@ bool PathBuildMaps(std::span<const PathSegment> segments, std::span<const PathBu
         const auto mapStarts = Take(startPoints, count);
         progress.Push(count ? 0.0f : 1.0f);
         CBuilder builder(count, extents);
-        builder.Decompose(mapSegments);
-        isOk = !mapSegments.empty() && builder.Prune(mapStarts) && builder.ResolvePortals(mapPortals) &&
-               builder.Write(mapStarts, out);
+        isOk = !mapSegments.empty() && builder.Decompose(mapSegments) && builder.Prune(mapStarts) &&
+               builder.ResolvePortals(mapPortals) && builder.Write(mapStarts, out);
         progress.Pop();
         if (!isOk) {
             LogMsg(LOG_ERROR, "Failed to build path map for map index %d", count);
