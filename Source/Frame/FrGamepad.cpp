@@ -738,7 +738,7 @@ bool GamepadKeyUpHook(const EventKey& event) {
 }
 
 u32 GamepadMsSinceInput() {
-    return s_now - s_lastInput;
+    return s_pointerButtons ? 0 : s_now - s_lastInput;  // also who holds the button down uses it
 }
 
 void GamepadLeaveNavigation() {

@@ -378,7 +378,7 @@ void MouseOnLeaveEvent() {
 }
 
 void MouseOnMoveEvent(const EventMouse& event) {
-    NoteActivity();
+    if (!NoteActivity() && s_drag.source) return;  // what the gamepad drags stays with its pointer
     FrameCursorSetPointer(event.point);
     s_lastEvent = event;
     s_inWindow = true;

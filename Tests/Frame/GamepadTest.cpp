@@ -221,6 +221,25 @@ TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
              s.Click(225, 125);
          },
          "| a.hover- b.hover+ b.down0 b.up0"},
+        {"a mouse that is nudged takes nothing away from it",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             for (const char* name : {"b", "c"})
+                 FrameSetMouseFlags(s.Id(name), FRAME_MOUSE_DROP, 0);
+         },
+         [](CFrameScene& s) {
+             Pad(s).Down(ACCEPT);
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1, {});
+             Pad(s).Press(RIGHT);
+             s.Tick();
+             s.Log();
+             s.Move(325, 125);
+             s.Tick(1100);
+             s.Move(326, 125);
+             s.Note("|");
+             Pad(s).Up(ACCEPT);
+         },
+         "| b.over a.end0 b.target- a.up0out"},
         {"into a menu and back, and into a dialog", ThreeButtons,
          [](CFrameScene& s) {
              FrameSetGamepadFlags(s.Add("menu", "a", {300, 0, 310, 10}, FRAME_STYLE_EPHEMERAL), FRAME_GAMEPAD_NAVIGABLE,
