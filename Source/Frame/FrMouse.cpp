@@ -296,7 +296,7 @@ void MouseButtonUp(const EventMouse& event, EPointer pointer) {
             continue;
         }
         s_pressed.DeleteOrdered(index);
-        MouseDispatch(record.frame, FRAME_MSG_MOUSE_UP, event, record.frame->m_id == hit.id);
+        MouseDispatch(record.frame, FRAME_MSG_MOUSE_UP, event, record.frame == EnabledFrame(hit.id));
         index = 0;
     }
     if (event.buttonState) return;

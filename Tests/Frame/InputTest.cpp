@@ -41,6 +41,18 @@ TEST(FrameMouse, GoesToTheFrameUnderThePointerOrTheHolder) {
              s.Release();
          },
          "a.hover+ a.down0 a.dragout a.up0out"},
+        {"no click on what has been disabled meanwhile with all around it",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             s.Add("c", "a", {0, 0, 50, 50});
+             s.Move(25, 25);
+         },
+         [](CFrameScene& s) {
+             s.Press();
+             FrameEnable(s.Id("a"), false);
+             s.Release();
+         },
+         "c.down0 c.up0out"},
         {"right presses need their flag", TwoFrames,
          [](CFrameScene& s) {
              s.Click(50, 50, 2);
