@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Base/Key.h"
 #include "Event/Event.h"
@@ -51,7 +52,8 @@ u32 s_flags;
 u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
-FrameId s_clickedId;  // under the pointer when the left button went down for a first time
+FrameId s_clickedId;       // under the pointer when the left button went down for a first time
+bool s_hasDropped;         // the last press has put down what was dragged
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
 
 constexpr u32 ButtonBit(u32 button) {
@@ -259,14 +261,18 @@ bool IsMeant(const EventMouse& event, FrameId hitId) {
     return true;
 }
 
-void MouseButtonDown(const EventMouse& event, EPointer pointer) {
+void MouseButtonDown(EventMouse event, EPointer pointer) {
     if (event.button >= FIRST_EXTRA_BUTTON) {
         KeyOnDownEvent({KEY_MOUSE_LEFT + event.button, 0, event.modifiers});
         return;
     }
     s_allUp = false;
     s_lastEvent.buttonState = event.buttonState;
-    if (s_drag.source && MouseDragCheckDrop(event)) return;
+    if (std::exchange(s_hasDropped, false)) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
+    if (s_drag.source && MouseDragCheckDrop(event)) {
+        s_hasDropped = true;
+        return;
+    }
     const Hit hit = HitTest(event, ButtonMask(event.button), pointer);
     if (!IsMeant(event, hit.id)) return;
     if (hit.element) {

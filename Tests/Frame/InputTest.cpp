@@ -170,6 +170,15 @@ TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
              clickAgain(s);
          },
          "window.down0 window.up0 window.hover- a.hover+ a.down0 a.up0"},
+        {"a press that puts something down is no first half",
+         [](CFrameScene& s) {
+             DragScene(s);
+             s.Click(50, 50);
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Click(250, 50);
+             s.Tick();
+         },
+         [&](CFrameScene& s) { clickAgain(s); }, "b.down0 b.up0"},
         {"the right button turns the camera at any time", aboveAnother,
          [&](CFrameScene& s) {
              for (const char* name : {"a", "window"})
