@@ -523,7 +523,7 @@ private:
                  CharCliHeroSetTarget(follower, agent.id);
                  CharCliActionAttack(agent.id, 1);
                  client.Say();
-                 FightHurt(agent, *player->agent, 10'000, 0);
+                 FightHurt(agent, *player->agent, 1'000'000, 0);
                  Pass(50);
                  FightRaise(agent, 1);
                  for (const auto& [id, hero] : zone.agents)
