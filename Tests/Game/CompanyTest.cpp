@@ -44,7 +44,7 @@
 #include "Realm/Game/Members.h"
 #include "Text/TextApi.h"
 
-// Three players do whatever players can do, in any order, each with a client's state of his own. At the end nobody
+// Some players do whatever players can do, in any order, each with a client's state of his own. At the end nobody
 // waits for an answer, who has played all the time knows the same of everybody as a newcomer, and the same of himself
 // as after coming back.
 //
@@ -63,7 +63,7 @@ u32 s_ms;                                                                  // al
 
 class CClient {
 public:
-    CClient(CRealm& realm, const char16_t* name, u32 mapId) : m_player(realm, name, mapId) { Renew(); }
+    CClient(CRealm& realm, const char16_t* name, u32 mapId) : m_realm(realm), m_player(realm, name, mapId) { Renew(); }
     ~CClient() { End(); }
 
     CTestPlayer& GetPlayer() { return m_player; }
@@ -107,17 +107,34 @@ public:
         CinematicReset();
         MissionMapReset();
         AgentResetAll(true);
-        m_player.Return(key);
+        Return(key);
         m_isGreeted = false;
     }
     // The same player, as a client that has just been started knows him.
     void ComeBack(GameKey key) {
         End();
         Renew();
-        m_player.Return(key);
+        Return(key);
     }
 
 private:
+    // Nobody has taken his place meanwhile, nor those of his heroes.
+    void Return(GameKey key) {
+        const auto& players = m_realm.players.GetAll();
+        const auto awaited = std::ranges::find_if(players, [=](const auto& player) { return player->key == key; });
+        if (key.IsNone() || awaited == players.end()) return m_player.Return(key);
+        const std::shared_ptr<const Party> party = (*awaited)->party;
+        const std::vector<u32> before = (*awaited)->sheet.companions;
+        m_player.Return(key);
+        if (!m_player.IsPlaying() || !m_player->agent) return;
+        const std::vector<u32>& companions = m_player->sheet.companions;
+        EXPECT_EQ(m_player->party, party);
+        EXPECT_LE(party->CountMembers(), party->GetLimit());
+        for (const u32 number : before) {
+            const Person* const person = m_realm.world.FindPerson(number);
+            EXPECT_TRUE(!person || !person->hero || std::ranges::count(companions, number)) << "hero " << number;
+        }
+    }
     void Renew() {
         m_context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
         PropContextSet(m_context);
@@ -144,6 +161,7 @@ private:
         TextReleaseTempBuffers();
     }
 
+    CRealm& m_realm;
     CTestPlayer m_player;
     PropContext* m_context = nullptr;
     bool m_isGreeted = false;
@@ -215,6 +233,22 @@ public:
         m_observer = BeginToWatch(u"Wanda Wakeful");
         if (mapId == SALT_MINE) WorkInTheMine(Below(8));
         TalkAll();
+    }
+    // One party is full, and one of it away. From then on all are busy with who goes with whom.
+    void Crowd() {
+        constexpr u32 MAPS[] = {0, QUAY, RING_FIELD};
+        m_isCrowded = true;
+        for (const char16_t* const name : {u"Dora Reed", u"Emil Reed"})
+            m_clients.emplace_back(m_realm, name, 0);
+        GoAll(MAPS[Below(arrsize(MAPS))]);
+        CTestPlayer& leader = m_clients[0].GetPlayer();
+        const u32 guests = 1 + Below(3);
+        for (u32 i = 1; i <= guests; ++i)
+            Join(m_clients[i].GetPlayer(), leader);
+        while (leader->party->HasRoom())
+            m_clients[Below(guests + 1)].GetPlayer().Ask(CharAskHeroAdd{.hero = 1 + Below(5)});
+        TalkAll();
+        m_clients[Below(guests + 1)].GetPlayer().CutOff();
     }
     std::unique_ptr<CClient> BeginToWatch(const char16_t* name) {
         auto observer = std::make_unique<CClient>(m_realm, name, QUAY);
@@ -677,13 +711,29 @@ private:
                  if (GuildCliEnumEntryName(&index)) GuildCliAcceptInvitation(index - 1, 1);
              }},
         };
+        constexpr std::string_view COMPANY[] = {"travels",
+                                                "is cut off for a while",
+                                                "invites",
+                                                "accepts",
+                                                "leaves the party",
+                                                "sends a player away",
+                                                "looks for company",
+                                                "answers on the board",
+                                                "takes a hero",
+                                                "sends heroes away",
+                                                "hires",
+                                                "joins a battle"};
+        const bool isOfCompany = m_isCrowded && !OneIn(4);
+        const auto getWeight = [=](const auto& deed) {
+            return isOfCompany && !std::ranges::count(COMPANY, deed.name) ? 0 : deed.weight;
+        };
         u32 weights = 0;
         for (const auto& deed : deeds)
-            weights += deed.weight;
+            weights += getWeight(deed);
         u32 left = Below(weights);
         const auto* chosen = deeds;
-        while (left >= chosen->weight)
-            left -= chosen++->weight;
+        while (left >= getWeight(*chosen))
+            left -= getWeight(*chosen++);
         constexpr std::string_view PARTING[] = {"travels",
                                                 "goes back",
                                                 "logs out",
@@ -857,6 +907,7 @@ private:
     std::mt19937 m_random;
     bool m_isSlow;              // what the realm says arrives late
     bool m_isTogether = false;  // and stays so
+    bool m_isCrowded = false;
     CRealm m_realm;
     std::deque<CClient> m_clients;
     std::unique_ptr<CClient> m_observer;  // of the fights
@@ -936,6 +987,15 @@ static void Repeat(const std::function<void(CCompany&, u32 seed)>& play) {
 TEST_F(Company, KnowsTheSameAsWhoHasJustLoggedIn) {
     Repeat([](CCompany& company, u32) {
         constexpr u32 DEEDS = 500;
+        for (u32 i = 0; i < DEEDS; ++i)
+            company.Act();
+    });
+}
+
+TEST_F(Company, KnowsTheSameWhenMoreWantToJoinThanCan) {
+    Repeat([](CCompany& company, u32) {
+        constexpr u32 DEEDS = 100;
+        company.Crowd();
         for (u32 i = 0; i < DEEDS; ++i)
             company.Act();
     });

@@ -113,7 +113,7 @@ Knowledge KnowWorld() {
             company.insert(" henchman " + Text(henchman.name));
         for (const std::string& companion : company)
             line += companion;
-        known.insert(line + Line(", %zu beasts", party.teamAgents.size()));
+        known.insert(line + Line(", %zu beasts, awaits %u", party.teamAgents.size(), party.extraSize));
     }
     for (const auto& entry : g_party->searchEntries)
         known.insert(Line("search: %s, level %u, professions %u and %u, %u and %u heroes, %s",

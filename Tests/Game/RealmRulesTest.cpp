@@ -1150,6 +1150,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         EXPECT_EQ(bjarne.GetInventory().storageGold, 1000u);
         EXPECT_EQ(bjarne.GetInventory().At({BAG_SLOT_STORAGE, 3})->kind.key, u"Book");
         bjarne->party->foes = 2;
+        bjarne.Ask(CharAskHeroAdd{.hero = 2});
     }
     {  // while he played
         CRealm realm;
@@ -1159,6 +1160,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         EXPECT_EQ(bjarne->character, BJARNE);
         EXPECT_EQ(bjarne->mapId, LANDING);
         EXPECT_EQ(bjarne->party->foes, 2u) << "whom he wanted to meet";
+        EXPECT_EQ(bjarne->sheet.companions.size(), 1u) << "who keeps his place in the party";
     }
     RemoveAccounts(path);
 }
