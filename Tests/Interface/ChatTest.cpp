@@ -157,6 +157,8 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
         TypeKey('2', u'"', FRAME_MODIFIER_SHIFT);  // also without a line, on a German keyboard
         EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
         FrameBroadcastMsg(UI_MSG_GUILD_RESET);
+        TypeKey('2', u'"', FRAME_MODIFIER_SHIFT);
+        EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
         PressKey(KEY_ENTER);
         EXPECT_TRUE(Send(u"@hm") == u"@hm") << "the realm tells that she has no guild";
     })});

@@ -179,7 +179,7 @@ class CGmChat : public CUiCtl {
 
     void OnFrameChar(const FrameMsgKey& key) override {  // another keyboard may have another channel's sign there
         const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key));
-        if (tab != m_tab && IsTabEnabled(tab)) OpenTab(tab);
+        if ((tab != m_tab || IsClosed()) && IsTabEnabled(tab)) OpenTab(tab);
         OnFrameKeyUp();
     }
     void OnFrameKeyUp() { FrameReleaseKeys(m_frameId); }  // some keys type nothing until the next one
@@ -375,7 +375,8 @@ class CGmChat : public CUiCtl {
                 if (!CtlEditGetTextLength(notify.frameId)) {  // a sign that begins a line chooses its channel
                     const i32 tab = GmChatSignToTab(ch.typed);
                     ch.isTaken = IsTabEnabled(tab);
-                    return ch.isTaken ? OpenTab(tab) : void();
+                    if (ch.isTaken) OpenTab(tab);
+                    return;
                 }
                 if (isMessage || ch.typed != u',') return;  // which ends a name, as in the line that is sent
                 ch.isTaken = true;
