@@ -167,6 +167,7 @@ class CGeneral : public CUiCtl {
     void AskNativeNames() {
         const u32 language = TextGetLanguage();
         for (u32 native = NATIVE_NAMES; native--;) {
+            if (!LangIsUsable(native)) continue;
             TextSetLanguage(native);
             FrameDecodeText(m_frameId, TextEncodeId(LangGetNameText(native)), native);
         }
@@ -174,10 +175,9 @@ class CGeneral : public CUiCtl {
     }
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
         ASSERT(ready.tag < arrsize(m_decodedNativeLanguageNames));
-        std::u16string& name = m_decodedNativeLanguageNames[ready.tag];
-        m_namesKnown += name.empty();
-        name = ready.text;
-        if (m_namesKnown < NATIVE_NAMES) return;
+        m_decodedNativeLanguageNames[ready.tag] = ready.text;
+        for (u32 native = 0; native < NATIVE_NAMES; ++native)
+            if (LangIsUsable(native) && m_decodedNativeLanguageNames[native].empty()) return;
         for (const i32 list : {CHILD_TEXT_LANGUAGE, CHILD_AUDIO_LANGUAGE})
             Enable(list, true);
         FillLanguages();
@@ -296,7 +296,6 @@ class CGeneral : public CUiCtl {
     }
 
     std::u16string m_decodedNativeLanguageNames[NATIVE_NAMES];
-    u32 m_namesKnown = 0;
     bool m_isFilterFixed = false;
     bool m_isFillDue = false;
 
