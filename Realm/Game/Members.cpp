@@ -25,9 +25,12 @@ Agent* MemberFindHero(Player& player, u32 agentId) {
 }
 
 std::vector<Player*> MembersFindAway(const CZone& zone) {
+    CPlayers& players = zone.realm.players;
     std::vector<Player*> away;
-    for (const auto& player : zone.realm.players.GetAll())
-        if (player->zone.get() == &zone && !player->agent && !player->isObserver) away.push_back(player.get());
+    for (const auto& player : players.GetAll()) {
+        const bool isElsewhere = player->agent || player->isObserver || players.Find(*player->account) != player.get();
+        if (player->zone.get() == &zone && !isElsewhere) away.push_back(player.get());
+    }
     return away;
 }
 

@@ -352,6 +352,25 @@ TEST_F(RealmMission, BoarsCountForWhoeverIsCutOffFromTheHunt) {
     EXPECT_EQ(cleo->sheet.boars, 1u);
 }
 
+TEST_F(RealmMission, WhoeverHasLeftForAnotherMapWinsNothingAnyMore) {
+    constexpr u32 DIGGERS_QUEST = 5;
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+    anna.Pass(6);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    cleo->sheet.quests[DIGGERS_QUEST] = {};
+    cleo.Ask(MissionCmdTravelReturn{.fromGame = 0});
+    cleo.CutOff();  // on her way
+    MindsCall(*anna->zone, u"Digger");
+    FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
+    cleo.FollowTravel();
+    cleo.Pass(1);
+    EXPECT_EQ(cleo->mapId, QUAY);
+    EXPECT_EQ(cleo->sheet.quests[DIGGERS_QUEST].progress, 0u);
+}
+
 TEST_F(RealmMission, WhoeverArrivesWhenAllIsDoneHearsOfNoFurtherTask) {
     constexpr u32 TASKS = 4, TEXT_TITLES = 62181;
     CTestPlayer anna(m_realm, ANNA, SALT_MINE);
