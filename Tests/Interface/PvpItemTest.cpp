@@ -133,6 +133,28 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
          LOGIN);
 }
 
+TEST_F(PvpItemDeathTest, WhatItStartsWithCanBeDyed) {
+    constexpr i32 THIRD = 3;
+    static const auto getWorn = [] { return GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_CHEST); };
+    Play(AsPvpCharacter({
+             Do([] { GmViewTogglePvpItems(GetGameView()); }),
+             UntilReady(),
+             Turn(PAGE_CHEST),
+             Do([] {
+                 EXPECT_EQ(GetChoice(PAGE_CHEST), 0u);
+                 ClickOn(In({PAGES, PAGE_CHEST, DYE, THIRD}));
+             }),
+             Do([] { ClickOn(In({CREATE})); }),
+             Do([] {
+                 ASSERT_TRUE(In({QUESTION}));
+                 CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
+             }),
+             Until("it has another colour", [] { return getWorn()->kind.flags & ITEM_FLAG_PVP && getWorn()->color; }),
+             UntilReady(),
+         }),
+         LOGIN);
+}
+
 TEST_F(PvpItemDeathTest, AHeroIsArmedByThePvpCharacterWhomHeFollows) {
     static constexpr u32 FIRST_HERO = 1, AXE = 2;
     constexpr i32 ROSTER = 0;
