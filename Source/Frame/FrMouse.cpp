@@ -311,6 +311,15 @@ void MouseButtonUp(const EventMouse& event, EPointer pointer) {
     s_pendingPointerMode = 0;
 }
 
+// The frame hears of it as of a release elsewhere.
+void TakeButton(u32 index) {
+    const MouseButtonRecord record = s_pressed[index];
+    EventMouse event = s_lastEvent;
+    event.button = record.button;
+    s_pressed.DeleteOrdered(index);
+    MouseDispatch(record.frame, FRAME_MSG_MOUSE_UP, event, false);
+}
+
 void MouseReleaseFrame(Frame* frame) {
     const FrameId id = frame->m_id;
     const bool live = FrameFind(id);
@@ -319,10 +328,7 @@ void MouseReleaseFrame(Frame* frame) {
             ++index;
             continue;
         }
-        EventMouse event = s_lastEvent;
-        event.button = s_pressed[index].button;
-        s_pressed.DeleteOrdered(index);
-        MouseDispatch(frame, FRAME_MSG_MOUSE_UP, event, false);
+        TakeButton(index);
         if (live && !FrameFind(id)) return;
         index = 0;
     }
@@ -374,6 +380,17 @@ void MouseOnDeltaEvent(const EventMouse& event) {
 
 void MouseOnDownEvent(const EventMouse& event) {
     if (NoteActivity()) MouseButtonDown(event, POINTER_MOUSE);
+}
+
+// The player has turned to another program with a button down. He hasn't let go of it here: nothing is clicked, and
+// what he drags goes back.
+void MouseOnFocusLostEvent() {
+    if (s_flags & MOUSE_FLAG_POINTER_MODE) return;
+    if (s_drag.source && s_drag.mode == FRAME_DROP_ON_RELEASE) CancelDrag();
+    while (!s_pressed.IsEmpty())
+        TakeButton(0);
+    if (s_nonclientFocus) NonclientLeave();
+    s_nonclientFocus = nullptr;
 }
 
 void MouseOnLeaveEvent() {

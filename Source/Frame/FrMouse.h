@@ -17,6 +17,7 @@ struct FrameMousePart {
 
 void MouseOnDeltaEvent(const EventMouse& event);
 void MouseOnDownEvent(const EventMouse& event);
+void MouseOnFocusLostEvent();
 void MouseOnLeaveEvent();
 void MouseOnMoveEvent(const EventMouse& event);
 void MouseOnUpEvent(const EventMouse& event);

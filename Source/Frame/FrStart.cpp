@@ -205,6 +205,7 @@ constexpr struct {
     {EVENT_IME_COMPOSITION, On<KeyOnImeComposition>},
     {EVENT_KEY_DOWN, On<KeyOnDownEvent>},
     {EVENT_KEY_UP, On<KeyOnUpEvent>},
+    {EVENT_FOCUS_LOST, On<MouseOnFocusLostEvent>},  // before the releases that it brings
     {EVENT_MOUSE_DELTA, On<MouseOnDeltaEvent>},
     {EVENT_MOUSE_DOWN, On<MouseOnDownEvent>},
     {EVENT_MOUSE_LEAVE, On<MouseOnLeaveEvent>},

@@ -299,6 +299,15 @@ TEST(FrameDrag, EndsWithADropOrWithout) {
              s.KeyDown(KEY_ESCAPE);
          },
          "a.source0 a.end0"},
+        {"another program comes to the front", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(250, 50);
+             MouseOnFocusLostEvent();
+             s.Release();
+         },
+         "a.down0 a.source0 b.target+ b.over a.source5 a.end0 b.target- a.up0out"},
         {"the target dies", DragScene,
          [](CFrameScene& s) {
              s.Press();
