@@ -245,6 +245,20 @@ TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, TheWindowCountsThePlacesOfWhoeverIsAway) {
+    static CTestPlayer* s_cleo;
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", 0);
+              s_cleo->Ask(CharAskHeroAdd{.hero = 1});
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
+          }),
+          Until("the invitation", [] { return PartyCliGetInvitation(true, 0) != 0; }),
+          Do([] { PartyCliAcceptInvitation(PartyCliGetInvitation(true, 0)); }), UntilTitle(Window, u"Party (3/4)"),
+          Do([] { s_cleo->CutOff(); }),
+          Until("her hero is awaited", [] { return PartyCliGetExtraSize(PT_OWN_PARTY) == 1; }),
+          UntilTitle(Window, u"Party (3/4)")});
+}
+
 TEST_F(PartyDeathTest, WhoeverWasAwayIsRememberedOnceHeIsThere) {
     static CTestPlayer *s_cleo, *s_dora;
     Play({Do([] {
