@@ -107,7 +107,7 @@ TEST_F(ErrReportTest, AFailedAssertionWritesItsSectionsInOrderAndShowsTheDialog)
     EXPECT_EQ(Read(m_folder / "dialog"), "Assertion Nicht senden me@example.com 1");
 
     EXPECT_EXIT(fail(), testing::ExitedWithCode(1), "");
-    EXPECT_EQ(Log().size() / 1000, 2 * log.size() / 1000) << "the second report stands behind the first";
+    EXPECT_NEAR(Log().size(), 2 * log.size(), 1000) << "the second report stands behind the first";
 }
 
 TEST_F(ErrReportTest, EveryFaultIsReported) {
