@@ -33,24 +33,24 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
     CPlayers& players = realm.players;
     const Character* const character = session.GetCharacter();
     const std::u16string name = character ? character->name : std::u16string();
-    const bool isOwnGame = request.kind == NET_GAME_BY_KEY && request.key == account.key;
+    Player* const own = players.Find(account);                                     // who goes on with his game
+    const bool isOnHisWay = own && !own->key.IsNone() && request.key == own->key;  // and the line has failed
+    const bool isOwnGame = request.kind == NET_GAME_BY_KEY && (request.key == account.key || isOnHisWay);
     if (request.kind != NET_GAME_CHARACTER_CREATION && !isOwnGame && !character)
         return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     switch (request.kind) {
         case NET_GAME_BY_KEY: {
             if (!isOwnGame) return Grant(session, AdmitToHall(realm, account, name, request.key), request.transaction);
-            Player* const player = players.Find(account);  // who goes on with it
-            if (!player) return session.Refuse(request.transaction, NET_ERR_GAME_ENDED);
-            player->key = MakeKey();
-            return Grant(session, *player, request.transaction);
+            if (!own) return session.Refuse(request.transaction, NET_ERR_GAME_ENDED);
+            own->key = MakeKey();
+            return Grant(session, *own, request.transaction);
         }
         case NET_GAME_BY_MAP: {
             const MapInfo* const map = realm.world.FindMap(request.mapId);
             // Without a world, as tests have it, everybody gets in and sees nothing.
             if (!map && !realm.world.maps.empty()) return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
-            if (const Player* const player = players.Find(account);
-                player && player->isObserver && player->character == name && player->home == request.mapId)
-                return Grant(session, players.AdmitHome(*player), request.transaction);
+            if (own && own->isObserver && own->character == name && own->home == request.mapId)
+                return Grant(session, players.AdmitHome(*own), request.transaction);
             if (map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_GUILD_HALL)
                 return Grant(session, AdmitToHall(realm, account, name, {}), request.transaction);
             return Grant(session, players.Admit(account, name, request.mapId), request.transaction);

@@ -443,6 +443,25 @@ TEST_F(RealmCompany, WhoeverHasLostHisConnectionJoinsOthersWithIt) {
     EXPECT_TRUE(Reads(cleo, TEXT_REMOVED_YOU, u"Dora Reed"));
 }
 
+TEST_F(RealmCompany, WhoeverCantReachTheNextMapAsksForTheWayAgain) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    anna.Ask(TO_THE_HOLLOW);
+    anna.FollowTravel();
+    cleo.CutOff();
+    CTestLogin login(m_realm, *cleo.GetAccount());
+    AuthCharacterPlay play{};
+    StrCopy(play.name, u"Cleo Reed", arrsize(play.name));
+    login.Ask(play);
+    AuthGameRequest again{};
+    again.kind = NET_GAME_BY_KEY;
+    again.key = m_realm.players.Find(*cleo.GetAccount())->key;  // which she was given for it
+    login.Ask(again);
+    cleo.FollowTravel();
+    EXPECT_EQ(cleo->party, anna->party);
+}
+
 TEST_F(RealmCompany, ItHearsThatSomebodyWontComeBack) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
