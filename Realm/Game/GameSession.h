@@ -16,6 +16,7 @@
 //   what people do for players                Services.h
 //   what one can say to them                  Talk.h
 //   things in the land that can be used       Gadgets.h
+//   what players win, also while cut off      MemberGain in Members.h
 //   what it remembers for a while             State.h
 //   what players have to know while it holds  Facts.h
 //   what it keeps with an account             Realm/Notes.h
