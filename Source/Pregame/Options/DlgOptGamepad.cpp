@@ -1,3 +1,4 @@
+#include "Base/Math.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
@@ -24,6 +25,7 @@ enum EChild : i32 {
 
 constexpr u32 PRESETS = 3;
 constexpr u32 CUSTOM = PRESETS;
+constexpr u32 TEXT_SPEED = 79611;
 constexpr u32 s_modeTexts[] = {79555, 79556};
 constexpr u32 s_presetTexts[] = {79615, 79613, 79614, 79554};  // slow, normal, fast, custom
 
@@ -59,12 +61,12 @@ class CGamepad : public CUiCtl {
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 LABEL_WIDTH = 180;
+        const f32 labelWidth = 10 + OptMeasureLabels(m_frameId, {CHILD_MODE_LABEL, CHILD_PRESET_LABEL});
         room.TopNarrow(CHILD_HEADER);
         room.Gap(6);
-        OptPlaceRow(room, CHILD_MODE_LABEL, LABEL_WIDTH, CHILD_MODE);
-        OptPlaceRow(room, CHILD_PRESET_LABEL, LABEL_WIDTH, CHILD_PRESET);
-        room.Inset(LABEL_WIDTH, FRAME_MARGIN_LEFT);
+        OptPlaceRow(room, CHILD_MODE_LABEL, labelWidth, CHILD_MODE);
+        OptPlaceRow(room, CHILD_PRESET_LABEL, labelWidth, CHILD_PRESET);
+        room.Inset(labelWidth, FRAME_MARGIN_LEFT);
         OptPlaceRow(room, CHILD_SPEED_TEXT, 60, CHILD_SPEED);
         room.Gap(6);
         room.TopNarrow(CHILD_DYNAMIC);
@@ -78,9 +80,11 @@ class CGamepad : public CUiCtl {
         while (preset < PRESETS && GetPresetValue(preset) != value)
             ++preset;
         CtlDropListSelect(Child(CHILD_PRESET), preset);
-        char16_t text[16];
-        StrPrintf(text, u"%2.2f", UiGamepadSliderToSpeed(value));
-        CtlTextSetText(Child(CHILD_SPEED_TEXT), text);
+        const u32 hundredths = MathRoundToUnsigned(UiGamepadSliderToSpeed(value) * 100);
+        char16_t decimals[3];
+        StrPrintf(decimals, u"%02u", hundredths % 100);
+        CtlTextSetCodedText(Child(CHILD_SPEED_TEXT),
+                            TextEncodeIdArgs(TEXT_SPEED, {{TEXT_NUM1, hundredths / 100}, {TEXT_STR1, decimals}}));
     }
     void ApplySpeed() {
         PrefSetValue(PREF_VALUE_GAMEPAD_CURSOR_SPEED, GetValue());
