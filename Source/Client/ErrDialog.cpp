@@ -106,7 +106,7 @@ private:
             addButton(CLOSE, 510, RIGHT, 0, Text(ERR_TEXT_DONT_SEND));
             std::u16string address = Text(ERR_TEXT_REPLY_ADDRESS);
             if (*m_report.replyAddress) address += u" (" + DnToWide(m_report.replyAddress) + u")";
-            Add({new CCheckBox(ADDRESS, {240, top + 30, RIGHT, top + 50}, address, m_hasAddress)});
+            Add({new CCheckBox(ADDRESS, {LEFT, top + 30, RIGHT, top + 50}, address, m_hasAddress)});
         }
         top = AddText(top + 58, Text(ERR_TEXT_NOTES));
         m_edit = new CDnEdit(NOTES, {LEFT, top, RIGHT, top + 70}, true, MAX_NOTES, m_notes);
