@@ -136,6 +136,7 @@ u32 OnlyOneEffect(u32 textFlags) {
 // ---- Styles and decoding ----
 
 TArray<FrameTextStyle> s_styles;
+FrameTextCutWatcher s_cutWatcher;
 
 void TakePlainText(const char16_t* codedText, FrameTextCallback callback, void* argument) {
     callback(argument, codedText);
@@ -208,6 +209,7 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
         const bool isWhole = std::all_of(next, end, [](char16_t unit) { return IsBlank(unit) || unit == u'.'; });
         const f32 indent = offset && lines.Count() == 1 ? offset->x : 0;
         if (!isWhole) Shorten(font, end, width - indent, lines.end() - 1);
+        if (!isWhole && s_cutWatcher) s_cutWatcher(frame->m_id, {text, end});
     }
     if (wanted & FRAME_TEXT_PARAM_CHARS) {
         ASSERT(params->chars);
@@ -260,6 +262,10 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
                                          color, font.textFlags));
         y -= advance;
     }
+}
+
+void FrameTextSetCutWatcher(FrameTextCutWatcher watcher) {
+    s_cutWatcher = watcher;
 }
 
 Size2f FrameMeasureText(FrameId frameId, const char16_t* text, u32 length, const Rect4f& rect, u32 layoutFlags,

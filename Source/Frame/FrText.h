@@ -41,3 +41,7 @@ constexpr u32 FRAME_TEXT_PARAM_DOTS = 0x10;
 // wanted. Either it or `models` must be given.
 void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const Rect4f& rect, u32 layoutFlags,
                     i32 style, u32 textFlags, GrColor color, FrameTextParams* params, TArray<HGrModel>* models);
+
+// For tests: hears of each text that ends in dots for want of room.
+using FrameTextCutWatcher = void (*)(FrameId frameId, std::u16string_view text);
+void FrameTextSetCutWatcher(FrameTextCutWatcher watcher);  // null: nobody

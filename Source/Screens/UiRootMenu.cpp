@@ -54,7 +54,7 @@ class CGameMenu : public CUiCtl {  // the create parameter is the state of the i
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 MARGIN = 10, WIDTH = 150;
+        constexpr f32 MARGIN = 10, WIDTH = 170;
         room.FitWidth();
         room.Inset(MARGIN);
         room.TopMiddle(GAME_MENU_TITLE);

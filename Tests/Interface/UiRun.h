@@ -40,19 +40,20 @@ inline FrameId s_stageId;                    // stands for the game's own root
 inline u32 s_filesAsked, s_filesThere;
 
 // Texts come as their files are read, so the steps wait for all files.
-inline void ReadTexts() {
+inline void ReadTexts(u32 language = LANG_ENGLISH) {
     const auto onText = [](void*, const char16_t*) { ++s_filesThere; };
     const auto ask = [&](u32 stringId) {
         static char s_arguments[1000];  // tell the requests apart
         TextDecode(TextEncodeId(stringId), onText, &s_arguments[s_filesAsked++]);
     };
+    TextSetLanguage(language);
     for (u32 file = 0; file < 99; ++file)
         ask(file * 1024 + 2);
     for (u32 i = 0; i < LangGetCount(); ++i) {
         TextSetLanguage(LangGetByIndex(i));
         ask(LangGetNameText(LangGetByIndex(i)));
     }
-    TextSetLanguage(LANG_ENGLISH);
+    TextSetLanguage(language);
 }
 
 inline void OnRenderEnd() {

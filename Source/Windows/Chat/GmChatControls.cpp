@@ -27,7 +27,8 @@ constexpr Coord2u BUTTON_ART_DIMS{64, 64}, BUTTON_CELL{40, 32};
 
 u32 GmChatTabBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId != FRAME_MSG_GET_INSETS) return UiCtlTabProc(hdr, msg, out);
-    *static_cast<Rect4f*>(out) = {6, 0, 6, CtlBtnIsChecked(hdr->frameId) ? 3.0f : 5.0f};
+    const f32 side = FrameGetPixelSize() > 1 ? 1 : 6;  // letters don't shrink with a small interface
+    *static_cast<Rect4f*>(out) = {side, 0, side, CtlBtnIsChecked(hdr->frameId) ? 3.0f : 5.0f};
     return 0;
 }
 

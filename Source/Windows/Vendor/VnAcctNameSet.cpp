@@ -18,7 +18,6 @@
 namespace {
 
 constexpr u32 TEXT_CONFIRM = 58766, TEXT_HELP = 58767, TEXT_TYPE_IT = 58768, TEXT_DONE = 58769, TEXT_CURRENT = 63278;
-constexpr f32 BUTTON_WIDTH = 120;
 
 bool IsAccountName(const std::u16string& name) {
     const CharAccountName* const account = CharCliGetAccountNameData();
@@ -151,7 +150,7 @@ private:
     void Arrange(CUiRoom& room) override {
         room.Top(CHILD_HELP);
         room.Gap(VN_GAP);
-        PlaceButtons(room, BUTTON_WIDTH);
+        PlaceButtons(room);
         room.Rest(CHILD_LIST);
     }
 

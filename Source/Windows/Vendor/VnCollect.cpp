@@ -103,7 +103,7 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 BUTTON_WIDTH = 100, DETAIL_HEIGHT = 104, MIN_LIST_HEIGHT = 90;
+        constexpr f32 DETAIL_HEIGHT = 104, MIN_LIST_HEIGHT = 90;
         const auto [slotWidth, slotHeight] = GM_ITEM_SLOT_SIZE;
         if (m_trophyItem) {
             const f32 width = FrameMeasure(Child(CHILD_NEEDED), {}).width + VN_GAP;
@@ -114,7 +114,7 @@ private:
         room.Place(CHILD_DESCRIPTION, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
         room.EndRow(FRAME_MARGIN_TOP);
         room.Gap(VN_GAP);
-        PlaceButtons(room, BUTTON_WIDTH);
+        PlaceButtons(room);
         room.Bottom(CHILD_MISSING);
         const bool hasRoom = room.GetRect().Height() >= DETAIL_HEIGHT + MIN_LIST_HEIGHT;
         FrameShow(Child(CHILD_DETAIL), hasRoom && GetReward());

@@ -187,10 +187,9 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 BUTTON_WIDTH = 120;
         room.Top(CHILD_TITLE);
         room.Gap(VN_GAP);
-        PlaceButtons(room, BUTTON_WIDTH);
+        PlaceButtons(room);
         const f32 height = FrameMeasure(Child(CHILD_DETAIL), {room.GetRect().Width(), 0}).height;
         const bool hasDetail = GetSelection() && height <= room.GetRect().Height() / 2;
         FrameShow(Child(CHILD_DETAIL), hasDetail);

@@ -183,7 +183,7 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 WIDTH = 400, BUTTON_WIDTH = 120;
+        constexpr f32 WIDTH = 400;
         const f32 line = FrameGetTextHeight(m_frameId);
         room.FitWidth(WIDTH, WIDTH);
         room.Top(CHILD_TEXT);
@@ -192,7 +192,7 @@ private:
             room.Top(CHILD_TITLE);
             room.Gap(line);
         }
-        PlaceButtons(room, BUTTON_WIDTH, FRAME_MARGIN_TOP);
+        PlaceButtons(room, FRAME_MARGIN_TOP);
         room.Top(CHILD_CONFIRM);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {

@@ -114,9 +114,8 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 BUTTON_WIDTH = 100;
         room.Top(CHILD_MEMBER);
-        PlaceButtons(room, BUTTON_WIDTH);
+        PlaceButtons(room);
         room.Bottom(CHILD_GOLD);
         room.Inset(VN_GAP, FRAME_MARGIN_BOTTOM);
         room.Rest(CHILD_NAMES);

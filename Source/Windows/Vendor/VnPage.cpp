@@ -61,10 +61,10 @@ void CVnPage::CreateButtons(u32 acceptText, const char16_t* acceptName, const ch
     FrameCreate(m_frameId, STYLES, m_traits.exitCode, UiCtlBtnProc, TextEncodeId(VN_TEXT_EXIT), exitName);
 }
 
-void CVnPage::PlaceButtons(CUiRoom& room, f32 width, u32 edge) const {
-    constexpr f32 HEIGHT = 24, GAP = 4;
+void CVnPage::PlaceButtons(CUiRoom& room, u32 edge) const {
+    constexpr f32 WIDTH = 120, HEIGHT = 24, GAP = 4;
     for (const i32 button : {m_traits.exitCode, m_traits.acceptCode}) {
-        room.Place(button, edge | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, {width, HEIGHT});
+        room.Place(button, edge | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, {WIDTH, HEIGHT});
         room.Inset(GAP, FRAME_MARGIN_RIGHT);
     }
     room.EndRow(edge);

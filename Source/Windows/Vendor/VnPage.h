@@ -48,7 +48,7 @@ protected:
 
     void CreateButtons(u32 acceptText, const char16_t* acceptName = nullptr,
                        const char16_t* exitName = u"BtnExit") const;
-    void PlaceButtons(CUiRoom& room, f32 width, u32 edge = FRAME_MARGIN_BOTTOM) const;  // on the right
+    void PlaceButtons(CUiRoom& room, u32 edge = FRAME_MARGIN_BOTTOM) const;  // on the right
     void EnableAccept(bool enable) const { Enable(m_traits.acceptCode, enable); }
     void PressAccept() const;  // if it is enabled
 

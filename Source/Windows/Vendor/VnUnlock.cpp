@@ -114,14 +114,14 @@ void CVnUnlockPage::OnFrameNotify(const FrameMsgNotify& notify) {
 }
 
 void CVnUnlockPage::PlaceSurroundings(CUiRoom& room, f32 gapBelowFilters, f32 minRest) const {
-    constexpr f32 BUTTON_WIDTH = 100, GAP = 4;
+    constexpr f32 GAP = 4;
     room.Top(m_codes.help);
     room.Gap(FrameGetTextHeight(m_frameId) / 2);
     room.Top(m_codes.balance);
     room.Gap(GAP);
     VnFilterPlace(room, m_codes.firstFilter, m_filterCount);
     room.Gap(gapBelowFilters);
-    PlaceButtons(room, BUTTON_WIDTH);
+    PlaceButtons(room);
     room.Bottom(m_codes.cost);
     room.Inset(GAP, FRAME_MARGIN_BOTTOM);
 

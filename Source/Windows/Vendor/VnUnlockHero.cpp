@@ -196,11 +196,11 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 BUTTON_WIDTH = 100, PREVIEW_HEIGHT = 150;
+        constexpr f32 PREVIEW_HEIGHT = 150;
         room.Top(CHILD_HELP);
         room.Gap(VN_GAP);
         room.Top(CHILD_BALANCE);
-        PlaceButtons(room, BUTTON_WIDTH);
+        PlaceButtons(room);
         room.Bottom(CHILD_COST);
         room.Inset(VN_GAP, UI_EDGES_V);
         const bool hasPreview = GetSelected() && room.GetRect().Height() >= 2 * PREVIEW_HEIGHT;
