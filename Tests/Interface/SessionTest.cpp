@@ -30,7 +30,7 @@ namespace {
 class SessionDeathTest : public InGameDeathTest {};
 
 constexpr u32 GAME_MENU_KEY = KEY_F1 + 9;
-constexpr i32 GAME_MENU_LOG_OUT = 3;
+constexpr i32 GAME_MENU_LOG_OUT = 3, RECONNECT_NO = 4;
 constexpr i32 SELECT_LOG_OUT = 6, SELECT_STORE = 27;
 constexpr u32 MISSION = 1, QUAY = 2;  // maps
 
@@ -330,7 +330,8 @@ TEST_F(SessionDeathTest, WhoDoesntWantToReturnLeavesHisGame) {
               EXPECT_TRUE(GetRealm().players.Find(GetAnna())) << "nobody could tell the realm";
               s_wayBack->Come();
           }),
-          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_NO),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT_LOGIN) != 0; }),
+          Do([] { CtlBtnClick(FrameGetChild(UiGameGetScreen(GAME_CHILD_RECONNECT_LOGIN), RECONNECT_NO)); }),
           Until("the realm knows", [] { return !GetRealm().players.Find(GetAnna()); })},
          {.mapId = MISSION});
 }

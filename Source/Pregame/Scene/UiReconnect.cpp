@@ -2,14 +2,17 @@
 
 #include <cstdlib>
 
+#include "Base/Key.h"
 #include "Base/Math.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
+#include "Frame/FrKeyPress.h"
 #include "Image/ImgFormat.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstKey.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
@@ -87,7 +90,8 @@ class DlgReconnect : public CUiCtl {
     }
     // That gives the game up. Whoever still hammers on Escape, to end what was there before, hasn't read the question.
     void Refuse() const {
-        if (m_isCalm)
+        const u32 key = FrameGetPressedKey();  // a gamepad presses the command
+        if (m_isCalm || (key != KEY_ESCAPE && key != CONST_KEY_CLOSE))
             FrameNotify(m_frameId, RECONNECT_NOTIFY_NO);
         else
             FrameRestartTimer(m_frameId, TIMER_CALM, CALM_SECONDS);
