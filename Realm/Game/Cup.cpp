@@ -68,23 +68,29 @@ std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both op
     return run.matches[std::min(index, static_cast<u32>(team.opponent))];
 }
 
-// Who has registered this party: its leader, or whoever leads it while that one is away. Null: it isn't.
+// Who has registered this party: its leader, or whoever led it while that one was away. Null: it isn't.
 const Player* FindRegistrant(Run& run, const Party& party) {
-    for (const Player* const leader : {PartyGetMembers(party).front(), party.players.front()})
-        if (FindTeam(run, *leader->account)) return leader;
-    return nullptr;
+    const std::vector<Player*> members = PartyGetMembers(party);
+    const auto hasRegistered = [&](const Player* member) {
+        return FindTeam(run, *member->account) && (member == members.front() || member == party.players.front() ||
+                                                   run.principals[member->account] == members.front()->account);
+    };
+    const auto registrant = std::ranges::find_if(members, hasRegistered);
+    return registrant == members.end() ? nullptr : *registrant;
 }
 
-// Whoever has come back and leads his party again also leads the team that another one has registered for him.
+// Whoever has come back and leads his party again also leads the team that another one has registered for its leader.
 void TakeOver(Player& player) {
     Run& run = s_runs[player.zone->realm];
     if (!PartyIsLeader(player) || FindTeam(run, *player.account)) return;
-    for (const Player* const member : PartyGetMembers(*player.party)) {
+    const std::vector<Player*> members = PartyGetMembers(*player.party);
+    const Account* const principal = members.front()->account;
+    for (const Player* const member : members) {
         const Account* const former = member->account;
         const Team* const team = FindTeam(run, *former);
-        if (!team || run.principals[former] != player.account) continue;
+        if (!team || former == principal || run.principals[former] != principal) continue;
         std::ranges::replace(run.leaders, former, player.account);
-        run.principals[player.account] = player.account;
+        run.principals[player.account] = principal;
         if (const auto match = GetMatch(run, *team).lock(); match && match->called == former)
             match->called = player.account;
         return;

@@ -241,6 +241,24 @@ TEST_F(RealmCup, APartyIsRegisteredOnceAlsoWhileItsLeaderIsAway) {
     EXPECT_TRUE(CupGetMatch(*anna));
 }
 
+TEST_F(RealmCup, APartyStaysRegisteredWhoeverOfItIsAway) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD),
+        tormod(m_realm, TORMOD, RING_FIELD);
+    Join(cleo, anna);
+    Join(tormod, anna);
+    anna.CutOff();
+    Come({&cleo});
+    cleo.CutOff();
+    Come({&tormod});
+    EXPECT_EQ(GetTeam(0).name, u"Cleo Reed") << "who comes back";
+    Wait(7 * MINUTE);
+    tormod.CutOff();
+    for (CTestPlayer* const leader : {&tormod, &cleo, &anna}) {
+        leader->ComeBack();
+        EXPECT_TRUE(CupGetMatch(**leader)) << PlatToUtf8((*leader)->character.c_str());
+    }
+}
+
 TEST_F(RealmCup, DoesntTakeAnotherBattleForItsMatch) {
     constexpr u32 TEXT_COME_TO_FIELD = 62258;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
