@@ -203,6 +203,10 @@ TEST_F(Camera, NeverGoesIntoTheGround) {
 TEST_F(Camera, StaysOutOfTheHeadOfWhoLeansOnAWall) {
     constexpr Coord2f BEHIND_THE_TOWER{4205, 8820};
     m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEHIND_THE_TOWER.x, BEHIND_THE_TOWER.y}});
+    GmCamSetReverse(true);  // looking back, the eye is where the tower stands
+    Run(3);
+    EXPECT_NEAR(GetDistance(), 65, 5);
+    GmCamSetReverse(false);
     GmCamInput(GM_CAM_INPUT_ROTATE, {1825, 0});  // away from it
     Run(3);
     EXPECT_NEAR(GetDistance(), 65, 5);

@@ -265,11 +265,13 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
     for (Coord3f* point : {&targetGoal, &eyeGoal, &oppositeGoal})
         point->z -= lift;
     if (terrain == ECamTerrain::LIMIT_PITCH && m_distance > CLOSE_DISTANCE) {
-        f32 fraction = 1;
-        // Not into the character's head, when it leans on what blocks: most of that lies before the window then.
-        if (MapQueryLineOfSight(targetGoal, eyeGoal, SIGHT_BLOCKS_CAMERA, &fraction))
-            eyeGoal = targetGoal + (eyeGoal - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
-        eyeGoal = PushAboveTerrain(KeepWindowClear(eyeGoal, targetGoal), EYE_RADIUS);
+        for (Coord3f* point : {&eyeGoal, &oppositeGoal}) {
+            f32 fraction = 1;
+            // Not into the character's head, when it leans on what blocks: most of that lies before the window then.
+            if (MapQueryLineOfSight(targetGoal, *point, SIGHT_BLOCKS_CAMERA, &fraction))
+                *point = targetGoal + (*point - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
+            *point = PushAboveTerrain(KeepWindowClear(*point, targetGoal), EYE_RADIUS);
+        }
     }
 
     eye.Glide(dt, eyeGoal);
