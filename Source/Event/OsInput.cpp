@@ -244,6 +244,11 @@ char16_t OsKeyGetChar(u32 key) {
     return PlatKeyGetChar(virtualKey & ~OS_KEY_EXTENDED, virtualKey & OS_KEY_EXTENDED);
 }
 
+char16_t OsKeyGetShiftChar(u32 key) {
+    const u32 virtualKey = OsKeyToVirtual(key);
+    return virtualKey == OS_KEY_UNKNOWN ? u'\0' : PlatKeyGetShiftChar(virtualKey);
+}
+
 u32 OsKeyGetShortcut(u32 key) {
     const char16_t letter = OsKeyGetChar(key);
     return letter >= u'A' && letter <= u'Z' ? letter : key;  // another alphabet has them where a US keyboard does

@@ -61,10 +61,11 @@ bool OsInputCaptureBegin();  // hides the pointer and holds it in place
 void OsInputCaptureEnd();
 
 // ---- Keys as they are at this moment ----
-bool OsKeyIsDown(u32 key);       // Alt, Ctrl, Shift, Space and the right arrow only
-bool OsKeyIsToggled(u32 key);    // Caps Lock only
-char16_t OsKeyGetChar(u32 key);  // what the key's place gives in the user's layout; 0 for none
-u32 OsKeyGetShortcut(u32 key);   // which key it is together with Ctrl: the one whose letter stands on it
+bool OsKeyIsDown(u32 key);            // Alt, Ctrl, Shift, Space and the right arrow only
+bool OsKeyIsToggled(u32 key);         // Caps Lock only
+char16_t OsKeyGetChar(u32 key);       // what the key's place gives in the user's layout; 0 for none
+char16_t OsKeyGetShiftChar(u32 key);  // and with Shift
+u32 OsKeyGetShortcut(u32 key);        // which key it is together with Ctrl: the one whose letter stands on it
 
 // ---- Input methods, for the control that is edited (Event/Ime.h) ----
 void OsInputImeSetText(std::u16string_view text);  // without its terminator

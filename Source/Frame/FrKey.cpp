@@ -5,6 +5,7 @@
 
 #include "Base/Key.h"
 #include "Event/Event.h"
+#include "Event/OsInput.h"
 #include "Frame/FrInternal.h"
 #include "Frame/FrKeyPress.h"
 
@@ -87,10 +88,10 @@ bool ModifiersMatch(const KeyRecord& record, u32 modifiers) {
     return modifiers == required;
 }
 
-const KeyRecord* KeyFindRegistration(u32 key, u32 modifiers, u32 pressedKey) {
+const KeyRecord* KeyFindRegistration(u32 key, u32 modifiers, u32 pressedKey, u32 sign = 0) {
     const KeyRecord* best = nullptr;
     for (const KeyRecord& record : s_registrations) {
-        if (record.key != key || !ModifiersMatch(record, modifiers)) continue;
+        if (record.key != (record.flags & FRAME_KEY_SIGN ? sign : key) || !ModifiersMatch(record, modifiers)) continue;
         if (record.flags & FRAME_KEY_NOT_ESCAPE && pressedKey == KEY_ESCAPE) continue;
         if (KeyPrefer(best ? best->frame : nullptr, best ? best->flags : 0, record.frame, record.flags, pressedKey))
             best = &record;
@@ -123,10 +124,11 @@ KeyTarget FindTarget(const EventKey& event, Frame* focus) {
     const auto offer = [&](const KeyTarget& candidate) {
         if (KeyPrefer(target.frame, target.flags, candidate.frame, candidate.flags, event.key)) target = candidate;
     };
+    const u32 sign = event.modifiers == EVENT_MODIFIER_SHIFT && event.key < KEYS ? OsKeyGetShiftChar(event.key) : 0;
     // A gamepad sends commands. They are for whoever has registered them, and mean nothing to a control with the focus.
-    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key);
+    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key, sign);
     if (event.key < KEYS || !own) offer({focus, 0, event.key});
-    if (own) offer({own->frame, own->flags, event.key});
+    if (own) offer({own->frame, own->flags, own->key});
     const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
     if (command != event.key) {
         if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))

@@ -186,15 +186,18 @@ bool PlatKeyIsToggled(u32 virtualKey) {
     return virtualKey == 0x14 && state.locked_mods & LockMask;
 }
 
-// What it types in the layout that is on now: SDL doesn't hear when the user goes on to his next one. A key that only
-// puts an accent on the next letter is called by the accent. 0 for what is no Latin letter or sign.
-static char16_t GetLatin(u32 scanCode) {
-    constexpr std::u16string_view ACCENTS = u"`´^~¯˘˙¨°˝ˇ¸˛";  // from XK_dead_grave on
+// What it types in the layout that is on now: SDL doesn't hear when the user goes on to his next one.
+static KeySym GetSymbol(u32 scanCode, bool isShifted) {
     const std::lock_guard lock(s_displayLock);
     Display* const display = GetDisplay();
     XkbStateRec state;
-    if (!display || XkbGetState(display, XkbUseCoreKbd, &state)) return 0;
-    const KeySym key = XkbKeycodeToKeysym(display, static_cast<KeyCode>(scanCode + 8), state.group, 0);
+    if (!display || XkbGetState(display, XkbUseCoreKbd, &state)) return NoSymbol;
+    return XkbKeycodeToKeysym(display, static_cast<KeyCode>(scanCode + 8), state.group, isShifted);
+}
+
+// A key that only puts an accent on the next letter is called by the accent. 0 for what is no Latin letter or sign.
+static char16_t GetLatin(KeySym key) {
+    constexpr std::u16string_view ACCENTS = u"`´^~¯˘˙¨°˝ˇ¸˛";  // from XK_dead_grave on
     if (key >= XK_dead_grave && key - XK_dead_grave < ACCENTS.size()) return ACCENTS[key - XK_dead_grave];
     return key <= XK_ydiaeresis ? static_cast<char16_t>(key) : u'\0';
 }
@@ -204,10 +207,24 @@ char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended) {
     for (const PlatKeyRow& row : s_keys) {
         if (row.virtualKey != virtualKey || row.isExtended != isExtended) continue;
         SDL_Keycode code = SDL_GetKeyFromScancode(row.sdl);  // 0 before there are windows
-        if (const char16_t latin = code && !isExtended ? GetLatin(row.scanCode) : u'\0') code = latin;
+        if (const char16_t latin = code && !isExtended ? GetLatin(GetSymbol(row.scanCode, false)) : u'\0') code = latin;
         if (code > 0xFFFF) return 0;  // it types nothing
         const wint_t letter = static_cast<wint_t>(code);
         return static_cast<char16_t>(s_allAlphabets ? towupper_l(letter, s_allAlphabets) : towupper(letter));
+    }
+    return 0;
+}
+
+char16_t PlatKeyGetShiftChar(u32 virtualKey) {
+    static constexpr struct {
+        u32 first;
+        std::u16string_view signs;
+    } US_KEYS[] = {{'0', u")!@#$%^&*("}, {0xBA, u":+<_>?~"}, {0xDB, u"{|}\""}};
+    for (const PlatKeyRow& row : s_keys) {
+        if (row.virtualKey != virtualKey || row.isExtended) continue;
+        if (const KeySym key = GetSymbol(row.scanCode, true)) return GetLatin(key);
+        for (const auto& [first, signs] : US_KEYS)  // without a display
+            if (virtualKey - first < signs.size()) return signs[virtualKey - first];
     }
     return 0;
 }

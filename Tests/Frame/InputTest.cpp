@@ -1,4 +1,5 @@
 #include "Base/Key.h"
+#include "Frame/FrKeyPress.h"
 #include "Frame/FrameScene.h"
 
 namespace {
@@ -351,6 +352,7 @@ TEST(FrameDrag, KeepsACopyOfTheDataAndMayBeginAgainAtItsEnd) {
 }
 
 TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
+    unsetenv("DISPLAY");  // for a US keyboard
     const auto focusOnA = [](CFrameScene& s) {
         TwoFrames(s);
         FrameSetFocus(s.Id("a"));
@@ -377,6 +379,16 @@ TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
          type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "b.key72 b.keyup72"},
         {"one modifier too many", with('H', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT),
          type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "a.key72 a.keyup72"},
+        {"a sign wherever it is typed", with('$', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT | FRAME_KEY_SIGN),
+         type('4', EVENT_MODIFIER_SHIFT), "b.key36 b.keyup36"},
+        {"and only there", with('$', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT | FRAME_KEY_SIGN),
+         [](CFrameScene& s) {
+             s.KeyDown('4');
+             s.KeyUp('4');
+             s.SetModifiers(EVENT_MODIFIER_SHIFT);
+             s.KeyDown(KEY_F1 + 4);  // which has the sign's number
+         },
+         "a.key52 a.keyup52 a.key36"},
         {"any modifiers lose to the right ones",
          [](CFrameScene& s) {
              TwoFrames(s);

@@ -154,11 +154,11 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
             TypeKey(line.key, line.sign, line.modifiers);
             EXPECT_TRUE(Send(u"hm") == line.sent) << &line - s_lines;
         }
-        TypeKey('2', u'"', FRAME_MODIFIER_SHIFT);  // also without a line, on a German keyboard
-        EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
-        FrameBroadcastMsg(UI_MSG_GUILD_RESET);
-        TypeKey('2', u'"', FRAME_MODIFIER_SHIFT);
-        EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
+        for (const bool hasGuild : {true, false}) {  // also without a line
+            if (!hasGuild) FrameBroadcastMsg(UI_MSG_GUILD_RESET);
+            TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+            EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
+        }
         PressKey(KEY_ENTER);
         EXPECT_TRUE(Send(u"@hm") == u"@hm") << "the realm tells that she has no guild";
     })});

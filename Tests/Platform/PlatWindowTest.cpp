@@ -178,12 +178,12 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
     const struct {
         const char* layouts;
         u32 current;
-        char16_t q, semicolon, backQuote;
-    } rows[] = {{"us", 0, u'Q', u';', u'`'},
-                {"de", 0, u'Q', u'Ö', u'^'},
-                {"fr,us", 0, u'A', u'M', u'²'},
-                {"fr,us", 1, u'Q', u';', u'`'},
-                {"ru", 0, u'Й', u'Ж', u'Ё'}};
+        char16_t q, semicolon, backQuote, shift2;
+    } rows[] = {{"us", 0, u'Q', u';', u'`', u'@'},
+                {"de", 0, u'Q', u'Ö', u'^', u'"'},
+                {"fr,us", 0, u'A', u'M', u'²', u'2'},
+                {"fr,us", 1, u'Q', u';', u'`', u'@'},
+                {"ru", 0, u'Й', u'Ж', u'Ё', u'"'}};
     Display* const display = XOpenDisplay(nullptr);
     ASSERT_TRUE(display);
     for (const auto& row : rows) {
@@ -195,6 +195,7 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
         EXPECT_EQ(PlatKeyGetChar('Q', false), row.q);
         EXPECT_EQ(PlatKeyGetChar(SEMICOLON, false), row.semicolon);
         EXPECT_EQ(PlatKeyGetChar(BACK_QUOTE, false), row.backQuote);
+        EXPECT_EQ(PlatKeyGetShiftChar('2'), row.shift2);
         PlatWindowDestroy(window);
     }
     XCloseDisplay(display);

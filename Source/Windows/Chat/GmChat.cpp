@@ -5,6 +5,7 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlPage.h"
+#include "Frame/FrKeyPress.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatFilter.h"
 #include "Game/Chat/CommCli.h"
@@ -76,24 +77,19 @@ struct ChatTabRow {
     enum ENeeds { NOTHING, PLAYING, GUILD };
     u32 commType;
     char16_t designator;
-    u32 key;  // that opens it with Shift, as it has the designator on a US keyboard
     ENeeds needs;
     GrColor color;  // of what is being typed
     u32 text;
     u32 observerText = text;
 };
 constexpr ChatTabRow TABS[CHAT_TABS] = {
-    {COMM_ALL, u'!', '1', ChatTabRow::PLAYING, 0xFFFFFFFF, 722},
-    {COMM_ALLIANCE, u'%', '5', ChatTabRow::GUILD, 0xFFFFC060, 16194},
-    {COMM_GUILD, u'@', '2', ChatTabRow::GUILD, 0xFF00FF60, 723},
-    {COMM_PARTY, u'#', '3', ChatTabRow::NOTHING, 0xFF80C0FF, 725, 724},
-    {COMM_TRADE, u'$', '4', ChatTabRow::PLAYING, 0xFFFFC0C4, 726},
-    {COMM_WHISPER, u'"', KEY_QUOTE, ChatTabRow::NOTHING, 0xFFE0E0E0, 727},
+    {COMM_ALL, u'!', ChatTabRow::PLAYING, 0xFFFFFFFF, 722},
+    {COMM_ALLIANCE, u'%', ChatTabRow::GUILD, 0xFFFFC060, 16194},
+    {COMM_GUILD, u'@', ChatTabRow::GUILD, 0xFF00FF60, 723},
+    {COMM_PARTY, u'#', ChatTabRow::NOTHING, 0xFF80C0FF, 725, 724},
+    {COMM_TRADE, u'$', ChatTabRow::PLAYING, 0xFFFFC0C4, 726},
+    {COMM_WHISPER, u'"', ChatTabRow::NOTHING, 0xFFE0E0E0, 727},
 };
-
-i32 GmChatKeyToTab(u32 key) {  // CHAT_TABS for any other
-    return static_cast<i32>(std::ranges::find(TABS, key, &ChatTabRow::key) - TABS);
-}
 
 i32 GmChatSignToTab(char16_t sign) {  // CHAT_TABS for any other
     return static_cast<i32>(std::ranges::find(TABS, sign, &ChatTabRow::designator) - TABS);
@@ -161,28 +157,18 @@ class CGmChat : public CUiCtl {
         CtEditGetRecentNames(&names);
         OfferNames(m_nameId, names);
         for (const ChatTabRow& tab : TABS)
-            FrameRegisterKey(m_frameId, tab.key, FRAME_KEY_SHIFT);
+            FrameRegisterKey(m_frameId, tab.designator, FRAME_KEY_SHIFT | FRAME_KEY_SIGN);
         FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key != CONST_KEY_CHAT_COMMAND) {
-            OpenTab(GmChatKeyToTab(key.key));
-            return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY);
-        }
+        if (key.key != CONST_KEY_CHAT_COMMAND) return OpenTab(GmChatSignToTab(static_cast<char16_t>(key.key)));
         Open(CHAT_STATE_TEMPORARY, m_tab);
         FrameSetFocus(m_messageId);
         SetMessage(u"/");
     }
-
-    void OnFrameChar(const FrameMsgKey& key) override {  // another keyboard may have another channel's sign there
-        const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key));
-        if ((tab != m_tab || IsClosed()) && IsTabEnabled(tab)) OpenTab(tab);
-        OnFrameKeyUp();
-    }
-    void OnFrameKeyUp() { FrameReleaseKeys(m_frameId); }  // some keys type nothing until the next one
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         switch (notify.childCode) {
@@ -512,8 +498,7 @@ class CGmChat : public CUiCtl {
     bool m_hasGuild = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_KEY_UP, &CGmChat::OnFrameKeyUp>(),
-                                             UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
                                              UiOn<GM_CHAT_MSG_FOCUS, &CGmChat::Focus>(),
                                              UiOn<GM_CHAT_MSG_IS_CLOSED, &CGmChat::IsClosed>(),
                                              UiOn<GM_CHAT_MSG_LEAVE_LINE, &CGmChat::LeaveLine>(),
