@@ -184,6 +184,7 @@ void JoinCup(Player& player, const CSection& rules) {
         CupRegister(player);
         return SetChoosing(*player.party, false);
     }
+    CupLead(player);
     const auto isHis = [&](const Match& other) { return &other == match.get(); };
     if (Party* const first = FindOpponent(player, isHis)) return Oppose(player, *first, rules);
     match->called = player.account;

@@ -79,6 +79,15 @@ const Player* FindRegistrant(Run& run, const Party& party) {
     return registrant == members.end() ? nullptr : *registrant;
 }
 
+// From now on he leads the team of his party that another one has led.
+void Lead(Run& run, const Player& player, const Account* former) {
+    if (former == player.account) return;
+    const std::weak_ptr<Match> awaited = GetMatch(run, *FindTeam(run, *former));
+    std::ranges::replace(run.leaders, former, player.account);
+    run.principals[player.account] = PartyGetMembers(*player.party).front()->account;
+    if (const auto match = awaited.lock(); match && match->called == former) match->called = player.account;
+}
+
 // Whoever has come back and leads his party again also leads the team that another one has registered for its leader.
 void TakeOver(Player& player) {
     Run& run = s_runs[player.zone->realm];
@@ -87,13 +96,8 @@ void TakeOver(Player& player) {
     const Account* const principal = members.front()->account;
     for (const Player* const member : members) {
         const Account* const former = member->account;
-        const Team* const team = FindTeam(run, *former);
-        if (!team || former == principal || run.principals[former] != principal) continue;
-        std::ranges::replace(run.leaders, former, player.account);
-        run.principals[player.account] = principal;
-        if (const auto match = GetMatch(run, *team).lock(); match && match->called == former)
-            match->called = player.account;
-        return;
+        if (!FindTeam(run, *former) || former == principal || run.principals[former] != principal) continue;
+        return Lead(run, player, former);
     }
 }
 
@@ -139,7 +143,8 @@ std::shared_ptr<Match> FindMatch(Run& run, const Player& leader) {
     return match->isFought ? nullptr : match;
 }
 
-CText GetCall(const Player& player, const Player& leader) {  // to his party's match
+CText GetCall(const Player& player) {  // to his party's match
+    const Player& leader = *player.party->players.front();
     const u32 text = !WaitsForBattles(player) ? TEXT_COME_TO_FIELD
                      : &player == &leader     ? TEXT_ROUND_BEGINS
                                               : TEXT_LEADER_JOINS;
@@ -188,7 +193,7 @@ void BeginRound(CRealm& realm) {
     const CText call(TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}});
     for (const auto& player : realm.players.GetAll()) {
         const Player* const leader = player->agent ? FindRegistrant(run, *player->party) : nullptr;
-        if (leader && FindMatch(run, *leader)) TellPlayer(*player, GetCall(*player, *leader));
+        if (leader && FindMatch(run, *leader)) TellPlayer(*player, GetCall(*player));
         if (player->isObserver && FindMatch(run, *player)) MemberTellSurely(realm, *player->account, call);
     }
 }
@@ -314,9 +319,8 @@ void Step(CRealm& realm, u32 nowMs) {
 void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
     enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
     const bool isIn = FindRegistrant(run, *facts.player.party), isOpen = run.period == CUP_REGISTRATION;
-    const EBattleType type = CupGetMatch(facts.player) || (isIn && isOpen) ? PLAY_ROUND
-                             : isOpen                                      ? REGISTER
-                                                                           : NO_TOURNAMENT;
+    const bool isCalled = PartyIsLeader(facts.player) && CupGetMatch(facts.player);
+    const EBattleType type = isCalled || (isIn && isOpen) ? PLAY_ROUND : isOpen ? REGISTER : NO_TOURNAMENT;
     facts.Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
                              .type = type,
                              .name = {},
@@ -349,13 +353,13 @@ void ListCall(CFacts& facts, Run& run) {
     const std::shared_ptr<const Match> match = leader ? FindMatch(run, *leader) : nullptr;
     // In another battle it would lie over the scores.
     if (!match || match->called == leader->account || player.party->match) return;
-    const bool canJoin = WaitsForBattles(player) && &player == leader;
+    const bool canJoin = WaitsForBattles(player) && PartyIsLeader(player);
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
                             .tournamentId = number,
                             .seconds = run.nextTime,
                             .flags = TOURNAMENT | (canJoin ? JOIN : 0u)};
-    GetCall(player, *leader).CopyTo(call.codedText);
+    GetCall(player).CopyTo(call.codedText);
     MissionMsgRedirect news = call;
     news.seconds = run.nextTime - TimeGetSeconds();
     facts.Say(call,
@@ -401,7 +405,14 @@ bool CupIsFinal(const CRealm& realm) {
 }
 
 std::shared_ptr<Match> CupGetMatch(const Player& leader) {
-    return FindMatch(s_runs[leader.zone->realm], leader);
+    Run& run = s_runs[leader.zone->realm];
+    const Player* const registrant = FindRegistrant(run, *leader.party);
+    return registrant ? FindMatch(run, *registrant) : nullptr;
+}
+
+void CupLead(const Player& leader) {
+    Run& run = s_runs[leader.zone->realm];
+    if (const Player* const registrant = FindRegistrant(run, *leader.party)) Lead(run, leader, registrant->account);
 }
 
 u32 CupGetPatience(const Player& leader) {

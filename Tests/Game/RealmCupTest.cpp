@@ -10,7 +10,7 @@
 namespace {
 
 constexpr u32 SALT_MINE = 3, CUP = 3, SECOND = 1000, MINUTE = 60 * SECOND;
-constexpr u32 TEXT_LEADER_JOINS = 62286, TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
+constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_LEADER_JOINS = 62286, TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
 constexpr MissionCmdTravelToMap TO_THE_QUAY{
     .mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1};
 
@@ -235,10 +235,26 @@ TEST_F(RealmCup, APartyIsRegisteredOnceAlsoWhileItsLeaderIsAway) {
                                              .numbers = {},
                                              .ticketType = 0}));
     Wait(7 * MINUTE);
-    const CText call(TEXT_LEADER_JOINS, {{TEXT_CODED1, GetName().Get()}, {TEXT_STR2, ANNA}});
-    EXPECT_TRUE(HasRead(cleo, call));
+    EXPECT_TRUE(HasRead(cleo, {TEXT_ROUND_BEGINS, {{TEXT_CODED1, GetName().Get()}, {TEXT_STR2, u"Cleo Reed"}}}));
     anna.ComeBack();
     EXPECT_TRUE(CupGetMatch(*anna));
+}
+
+TEST_F(RealmCup, WhoeverLeadsAPartyWhileItsLeaderIsAwayPlaysForHim) {
+    for (const bool comesBack : {false, true}) {
+        CupPlay play;
+        CTestPlayer anna(play.m_realm, ANNA, RING_FIELD), cleo(play.m_realm, u"Cleo Reed", RING_FIELD);
+        Join(cleo, anna);
+        play.Register({&anna});
+        anna.CutOff();
+        Queue(cleo, BATTLE_OF_CUP);
+        if (comesBack) {
+            anna.ComeBack();
+            EXPECT_TRUE(MissionIsSettingOut(*cleo->party)) << "it is her match still";
+        }
+        Win(cleo);
+        EXPECT_EQ(play.GetTeam(0).won, 1u) << comesBack;
+    }
 }
 
 TEST_F(RealmCup, APartyStaysRegisteredWhoeverOfItIsAway) {
