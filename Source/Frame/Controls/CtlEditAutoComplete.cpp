@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr u32 LIST_STYLES = FRAME_STYLE_HIDDEN | FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT |
-                            CTL_VIEW_STYLE_SCROLL_ON_RIGHT;
+constexpr u32 LIST_STYLES =
+    FRAME_STYLE_HIDDEN | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT;
 constexpr u32 ITEM_STYLES = FRAME_STYLE_HIDDEN | CTL_TEXT_SELECTABLE_STYLE_ACTIVATE_ON_RELEASE |
                             CTL_TEXT_SELECTABLE_STYLE_SINGLE_LINE | CTL_TEXT_SELECTABLE_STYLE_SELECT_ON_HOVER;
 
@@ -124,7 +124,9 @@ FrameId CAutoComplete::CreateList() {
     ASSERT(!GetList());
     const CtlEditAutoCompleteMetrics metrics = GetMetrics();
     const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
-    const FrameId listId = FrameCreate(m_frameId, LIST_STYLES, CHILD_CANDIDATE_LIST, metrics.listProc, &page);
+    // Escape closes a menu and goes no further. A list that is always there must not keep it from the edit.
+    const u32 styles = LIST_STYLES | (ShowsAll() ? 0 : FRAME_STYLE_EPHEMERAL);
+    const FrameId listId = FrameCreate(m_frameId, styles, CHILD_CANDIDATE_LIST, metrics.listProc, &page);
     if (!FrameIsValid(listId)) return 0;  // by what the end of another menu has set off
     FrameSetLayer(listId, -1);
     for (const CtlEditAutoCompleteWord* word = m_words.Head(); word; word = m_words.Next(word))
