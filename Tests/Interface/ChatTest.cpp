@@ -152,11 +152,13 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
         for (const auto& line : s_lines) {
             PressKey(KEY_ENTER);
             TypeKey(line.key, line.sign, line.modifiers);
+            if (line.sign == u'"') PressKey(KEY_TAB);  // to her who spoke last
             EXPECT_TRUE(Send(u"hm") == line.sent) << &line - s_lines;
         }
         for (const bool hasGuild : {true, false}) {  // also without a line
             if (!hasGuild) FrameBroadcastMsg(UI_MSG_GUILD_RESET);
             TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+            PressKey(KEY_TAB);
             EXPECT_TRUE(Send(u"hm") == u"\"Ann,hm");
         }
         PressKey(KEY_ENTER);
@@ -185,14 +187,12 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST));
               EXPECT_TRUE(Send(u"How much?") == u"\"Mira Vale,How much?");
 
-              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
-              PressKey(KEY_TAB);  // to the name, which is all selected
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);  // the name is all selected
               TypeText(u"bob");
               PressKey(KEY_TAB);
               EXPECT_TRUE(Send(u"hi") == u"\"Bob,hi");
 
               TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
-              PressKey(KEY_TAB);
               TypeText(u"ann,");
               EXPECT_TRUE(Send(u"yes, you") == u"\"Ann,yes, you");
 
@@ -206,7 +206,6 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               EXPECT_TRUE(CtEditGetLastWhisperName() == std::u16string_view(u"Old Tom"));
 
               TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
-              PressKey(KEY_TAB);
               PressKey(KEY_BACKSPACE);  // now all names are offered
           }),
           Do([] {
@@ -217,6 +216,48 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               const std::u16string name = ReadEdit(NAME);
               EXPECT_FALSE(name.empty());
               EXPECT_TRUE(Send(u"hello") == u"\"" + name + u",hello");
+          })});
+}
+
+TEST_F(ChatDeathTest, ALineReachesNobodyButWhomItNames) {
+    static const auto waitForNames = Until("the offered names", [] {
+        FrameId offeredId = 0;
+        CtlFrameListGetRelatedShownItem(FrameGetChild(Get(NAME), CHILD_CANDIDATE_LIST), CTL_FRAME_LIST_FIRST, 0,
+                                        &offeredId, nullptr);
+        return offeredId != 0;
+    });
+    Play({Do([] {
+              Hear(COMM_WHISPER, u"Annika", u"Are you there?");
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);  // without a line
+          }),
+          waitForNames, Do([] {
+              EXPECT_TRUE(ReadEdit(NAME) == u"Annika");
+              EXPECT_TRUE(Send(u"Ann, hello") == u"\"Ann, hello") << "she isn't who is offered for these letters";
+              PressKey(KEY_ENTER);
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);  // in a line
+              EXPECT_TRUE(Send(u"Old Tom,hello") == u"\"Old Tom,hello");
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              EXPECT_TRUE(Send(u",hello") == u"\"Old Tom,hello") << "he is still there";
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              EXPECT_TRUE(Send(u"#hello") == u"#hello");
+
+              ClickOn(Get(BUTTON));
+          }),
+          Do([] {
+              ClickOn(FrameGetChild(Get(TABS), ~5));
+              EXPECT_TRUE(Send(u"Mira Vale, hello") == u"\"Mira Vale, hello");
+              PressKey(KEY_BACKSPACE);  // answers
+              EXPECT_TRUE(Send(u"Yes, I am") == u"\"Annika,Yes, I am");
+              ClickOn(Get(BUTTON));
+
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              PressKey(KEY_BACKSPACE);
+          }),
+          waitForNames, Do([] {
+              PressKey(KEY_ESCAPE);
+              EXPECT_FALSE(FrameIsShown(Get(NAME))) << "the names that are offered go with the line";
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(FrameHasFocus(Get(NAME)));
           })});
 }
 

@@ -150,6 +150,9 @@ u32 CCtlEdit::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             SyncImeSelection();
             break;
         }
+        case CTL_EDIT_MSG_GET_SELECTION:
+            *static_cast<CtlEditRange*>(out) = {m_text.SelectionStart(), m_text.SelectionEnd()};
+            break;
         case CTL_EDIT_MSG_SET_TEXT:
             SetText(static_cast<const char16_t*>(msg));
             break;
@@ -617,6 +620,9 @@ u32 CtlEditProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 bool CtlEditIsReadOnly(FrameId frameId) {
     return CtlAsk<u32>(frameId, CTL_EDIT_MSG_IS_READ_ONLY);
+}
+CtlEditRange CtlEditGetSelection(FrameId frameId) {
+    return CtlAsk<CtlEditRange>(frameId, CTL_EDIT_MSG_GET_SELECTION);
 }
 void CtlEditGetText(FrameId frameId, u32 maxChars, char16_t* text) {
     ASSERT(text);

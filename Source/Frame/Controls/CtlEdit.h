@@ -61,9 +61,13 @@ enum ECtlEditMsg : u32 {
     CTL_EDIT_MSG_ADD_TEXT,         // FrameMsgText: draw the text
     CTL_EDIT_MSG_GET_CAPS_HINT,    // out CtlEditCapsHint
     CTL_EDIT_MSG_GET_CHILD_PROCS,  // out CtlEditChildProcs
+    CTL_EDIT_MSG_GET_SELECTION,    // out CtlEditRange
     CTL_EDIT_MSG_EX,               // the first number of derived classes
 };
 
+struct CtlEditRange {  // of characters
+    u32 min = 0, max = 0;
+};
 struct CtlEditCapsHint {  // warns in a password edit that Caps Lock is on; without a text there is none
     const char16_t* codedText = nullptr;
     FrameMsgProc proc = nullptr;  // added to the CtlTextProc that shows it
@@ -76,6 +80,7 @@ struct CtlEditChildProcs {  // preset to the stock controls
 
 // All lengths that are sizes of buffers count the terminator.
 bool CtlEditIsReadOnly(FrameId frameId);
+CtlEditRange CtlEditGetSelection(FrameId frameId);  // empty at the cursor while nothing is selected
 void CtlEditGetText(FrameId frameId, u32 maxChars, char16_t* text);
 u32 CtlEditGetTextLength(FrameId frameId);
 void CtlEditSetHighlights(FrameId frameId, std::span<const u32> values);  // one per character, 0 = plain

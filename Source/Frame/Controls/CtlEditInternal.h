@@ -8,10 +8,6 @@
 // The edit control, as far as its one-line and its many-line variant share it. A notification may end the frame and
 // with it the object: it comes last in every function, or the function answers whether there is still an edit.
 
-struct CtlEditRange {  // of characters
-    u32 min = 0, max = 0;
-};
-
 struct CtlEditLine {
     u32 first;
     u32 end;      // where the next line begins

@@ -186,7 +186,7 @@ class CGmChat : public CUiCtl {
             case CHILD_TABS:
                 if (notify.notifyId != CTL_PAGE_NOTIFY_SELECT) break;
                 SetState(m_state, static_cast<i32>(notify.param.Value()));
-                Focus();
+                m_tab == CHAT_TAB_WHISPER ? AskName() : Focus();
                 break;
         }
     }
@@ -322,7 +322,16 @@ class CGmChat : public CUiCtl {
             SetText(m_nameId, CtEditGetLastWhisperName());
         }
         SetMessage(u"");
-        Focus();
+        if (name && *name) return Focus();
+        AskName();
+    }
+
+    // Whoever begins to whisper may name somebody else next, as "Ann, hello", and nobody but her may hear it. The last
+    // name is selected: typing replaces it, while Enter, Tab and a comma keep it.
+    void AskName() const {
+        if (!FrameIsVisible(m_nameId)) return;
+        FrameSetFocus(m_nameId);
+        CtlEditSetSelection(m_nameId, CtlEditGetTextLength(m_nameId), 0);
     }
 
     void Focus() const {
@@ -358,14 +367,20 @@ class CGmChat : public CUiCtl {
                 return;
             case GM_CHAT_EDIT_NOTIFY_CHAR: {
                 auto& ch = *notify.param.As<GmChatChar>();
-                if (!CtlEditGetTextLength(notify.frameId)) {  // a sign that begins a line chooses its channel
-                    const i32 tab = GmChatSignToTab(ch.typed);
+                const std::u16string text = GetText(notify.frameId);
+                const CtlEditRange selected = CtlEditGetSelection(notify.frameId);
+                const bool isAllSelected = selected.max - selected.min >= text.size();
+                if (isAllSelected && (isMessage || !CtlEditGetTextLength(m_messageId))) {
+                    const i32 tab = GmChatSignToTab(ch.typed);  // a sign that begins a line chooses its channel
                     ch.isTaken = IsTabEnabled(tab);
-                    if (ch.isTaken) OpenTab(tab);
-                    return;
+                    if (ch.isTaken) return OpenTab(tab);
                 }
-                if (isMessage || ch.typed != u',') return;  // which ends a name, as in the line that is sent
+                if (isMessage || text.empty() || ch.typed != u',') return;  // which ends a name, as in the line sent
                 ch.isTaken = true;
+                if (!isAllSelected && selected.min < selected.max) {  // what was only completed isn't his name
+                    SetText(m_nameId, std::u16string(text).erase(selected.min, selected.max - selected.min).c_str());
+                    UpdateMessageLimit();
+                }
                 return FrameSetFocus(m_messageId);
             }
             case GM_CHAT_EDIT_NOTIFY_KEY: {
