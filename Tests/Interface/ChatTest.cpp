@@ -262,6 +262,7 @@ TEST_F(ChatDeathTest, ALineReachesNobodyButWhomItNames) {
 }
 
 TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
+    static u32 s_wheeledFrom;
     static const auto isAtEnd = [] {
         const CtlViewScrollData scroll = CtlViewGetVScrollData(GetList());
         return scroll.position + scroll.pageSize > scroll.max;
@@ -293,6 +294,12 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
           Do([] {
               EXPECT_TRUE(Read(GetLine(CTL_FRAME_LIST_FIRST)).ends_with(u"first"));
               EXPECT_TRUE(isAtEnd());
+              s_wheeledFrom = CtlViewGetVScrollData(GetList()).position;
+              EventMouse wheel = MakeMouseEvent(GetMiddle(Get(LOG)), EVENT_MOUSE_NO_BUTTON, false);
+              wheel.wheel = 120;
+              MouseOnWheelEvent(wheel);
+          }),
+          Until("the wheel", [] { return CtlViewGetVScrollData(GetList()).position == s_wheeledFrom - 32; }), Do([] {
               CtlViewSetVScrollPos(GetList(), 1000);
               Hear(COMM_ALL, u"Echo", u"last");
           }),

@@ -245,7 +245,7 @@ class CGmChatLog : public CUiCtl {
     void Expand(bool expand) {
         m_isExpanded = expand;
         for (const FrameId id : {m_viewId, CtlViewGetPage(m_viewId)})
-            FrameSetMouseFlags(id, expand ? FRAME_MOUSE_DEFAULT | FRAME_MOUSE_WHEEL : 0, FRAME_ALL_FLAGS);
+            FrameSetMouseFlags(id, expand ? FRAME_MOUSE_DEFAULT : 0, FRAME_ALL_FLAGS);
         CtlViewShowScrollBars(m_viewId, expand);
         UpdateLines();
         if (!expand) ScrollToNewest();
