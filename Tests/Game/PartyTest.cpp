@@ -55,6 +55,29 @@ TEST_F(PartyTest, MembersComeAndGo) {
     run.Receive(PartyMsgPlayer{.party = 5, .playerNumber = 9, .calledTarget = 0, .flags = 0});
 }
 
+TEST_F(PartyTest, CallsAreHeardByTheirPartyAndByWhoeverWatches) {
+    const auto call = [this](u32 party, u32 playerNumber, u32 target) {
+        run.Receive(PartyMsgPlayer{
+            .party = party, .playerNumber = playerNumber, .calledTarget = target, .flags = PARTY_PLAYER_PRESENT});
+        return run.TakeUiMsgs();
+    };
+    call(5, 9, 0);
+    call(4, 1, 55);
+    EXPECT_EQ(call(5, 9, 66), MsgIds()) << "of an opponent";
+    EXPECT_EQ(PartyCliGetLatestCaller()->playerNumber, 1u);
+
+    run.Receive(PartyMsgOwn{});
+    run.Receive(MissionMsgPlayer{.playerNumber = 3, .flags = MISSION_PLAYER_OBSERVER, .serverTime = 800'000'060});
+    run.TakeUiMsgs();
+    for (const u32 target : {0u, 77u, 78u})
+        EXPECT_EQ(call(5, 9, target), (MsgIds{UI_MSG_PARTY_CALLED_TARGET})) << target;
+    EXPECT_EQ(PartyCliGetLatestCaller(4)->playerNumber, 1u);
+    EXPECT_EQ(PartyCliGetLatestCaller(5)->playerNumber, 9u);
+    run.Receive(PartyMsgPlayerGone{.party = 5, .playerNumber = 9});
+    EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PARTY_CALLED_TARGET, UI_MSG_PARTY_PLAYER_REMOVED}));
+    EXPECT_FALSE(PartyCliGetLatestCaller(5));
+}
+
 TEST_F(PartyTest, InvitationsNeedKnownMembersAndEndWithEitherParty) {
     run.Receive(PartyMsgInvitation{.party = 6, .isOutgoing = 1});
     EXPECT_EQ(run.TakeUiMsgs(), MsgIds());

@@ -1,6 +1,7 @@
 #include "Game/Party/PartyCli.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "Game/Char/CharCli.h"
 #include "Game/Party/PartyInternal.h"
@@ -60,9 +61,10 @@ bool PartyCliIsBusy() {
     return g_party->serverLocks || g_party->isActive || g_party->entering;
 }
 const PartyPlayer* PartyCliGetLatestCaller(u32 party) {
-    const auto& callers = g_party->callers;
-    return callers.empty() ? nullptr
-                           : FindEntry(party, &Party::players, &PartyPlayer::playerNumber, callers.back(), nullptr);
+    for (const u32 caller : std::views::reverse(g_party->callers))
+        if (const auto* player = FindEntry(party, &Party::players, &PartyPlayer::playerNumber, caller, nullptr))
+            return player;
+    return nullptr;
 }
 u32 PartyCliGetInvitation(bool incoming, u32 index) {
     const std::vector<u32>& invites = incoming ? g_party->invitesIn : g_party->invitesOut;

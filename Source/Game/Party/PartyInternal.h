@@ -34,7 +34,7 @@ struct PartyState {  // all of one map
     u32 serverLocks = 0;
     bool wasBusy = false;                    // when the interface was told last
     std::vector<u32> invitesIn, invitesOut;  // parties
-    std::vector<u32> callers;                // player numbers, the last one called last
+    std::vector<u32> callers;                // player numbers of all parties, the last one called last
 
     std::u16string entryText;  // coded; empty: no notice
     u32 entryWord = 0;

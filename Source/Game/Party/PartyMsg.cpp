@@ -67,10 +67,12 @@ void OnOwn(const PartyMsgOwn& message) {
 
 // ---- Players ----
 
-void TellCall(u32 playerNumber, u32 target) {
+// Players don't hear what their opponents call out. Who watches has no party, and hears it all.
+void TellCall(u32 party, u32 playerNumber, u32 target) {
     std::vector<u32>& callers = g_party->callers;
     std::erase(callers, playerNumber);
     if (target) callers.push_back(playerNumber);
+    if (GetToldId(party) && !MissionCliIsObserver()) return;
     const UiMsgPartyCalledTarget msg{target ? playerNumber : 0, target, target ? 0 : playerNumber};
     FrameBroadcastMsg(UI_MSG_PARTY_CALLED_TARGET, &msg);
 }
@@ -90,7 +92,7 @@ void OnPlayer(const PartyMsgPlayer& message) {
     if (changed & PARTY_PLAYER_PRESENT)
         FrameBroadcastMsg(isPresent ? UI_MSG_PARTY_PLAYER_PRESENT : UI_MSG_PARTY_PLAYER_ABSENT, &msg);
     if (changed & PARTY_PLAYER_READY) FrameBroadcastMsg(UI_MSG_PARTY_PLAYER_READY, &msg);
-    if (!msg.party && before.calledTarget != player.calledTarget) TellCall(player.playerNumber, player.calledTarget);
+    if (before.calledTarget != player.calledTarget) TellCall(message.party, player.playerNumber, player.calledTarget);
 }
 void OnPlayerGone(const PartyMsgPlayerGone& message) {
     Party* const party = FindKnown(message.party);
@@ -101,7 +103,7 @@ void OnPlayerGone(const PartyMsgPlayerGone& message) {
     const bool isCalling = place->calledTarget;
     players.erase(place);
     const UiMsgPartyId msg{GetToldId(message.party), message.playerNumber};
-    if (isCalling && !msg.party) TellCall(message.playerNumber, 0);
+    if (isCalling) TellCall(message.party, message.playerNumber, 0);
     TellMembers(UI_MSG_PARTY_PLAYER_REMOVED, &msg);
 }
 
