@@ -1,6 +1,8 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Guild/GuildCli.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
@@ -182,6 +184,26 @@ GameStep UntilHome() {
     return Until("she is home", [] {
         return !MissionCliIsObserver() && CInGame::IsInGame() && MissionCliGetMap() == MISSION_MAP_OUTPOST;
     });
+}
+
+void ExpectChannel(char16_t designator) {  // of a line without one
+    PressKey(KEY_ENTER);
+    TypeText(u"Hello");
+    PressKey(KEY_ENTER);
+    const std::optional<ChatCmdSend> sent = TakeSent<ChatCmdSend>();
+    EXPECT_TRUE(sent && sent->text == designator + std::u16string(u"Hello"));
+}
+
+TEST_F(ObserveDeathTest, WhoWatchesSpeaksToTheOthersWhoDoAndAtHomeToAllAgain) {
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Do([] { ExpectChannel(u'!'); }),
+          Open(), Choose(), Watch(), UntilWatching(), Do([] {
+              EXPECT_TRUE(GuildCliGetPlayerGuild()) << "whose channels are open to her, too";
+              ExpectChannel(u'#');
+              GetRealm().players.Remove(*s_other->GetAccount());
+              delete std::exchange(s_other, nullptr);
+          }),
+          UntilHome(), Do([] { ExpectChannel(u'!'); })},
+         {.dims = {1024, 768}});
 }
 
 TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {

@@ -267,13 +267,12 @@ class CGmChat : public CUiCtl {
 
     bool IsTabEnabled(i32 tab) const { return tab >= 0 && tab < CHAT_TABS && CtlPageIsPageEnabled(m_tabsId, tab); }
 
-    i32 ChooseTab(i32 tab) const {
+    i32 ChooseTab(i32 tab) const {  // who watches speaks to the others who do
         if (IsTabEnabled(tab)) return tab;
-        i32 chosenTab = 0;
-        while (chosenTab < CHAT_TABS && !IsTabEnabled(chosenTab))
-            ++chosenTab;
-        ASSERT(chosenTab != CHAT_TABS);
-        return chosenTab;
+        return IsTabEnabled(CHAT_TAB_ALL) ? CHAT_TAB_ALL : CHAT_TAB_PARTY;
+    }
+    void KeepTab() const {  // at home he goes on as before
+        if (!MissionCliIsObserver()) PrefSetValue(PREF_VALUE_CHAT_TAB, static_cast<u32>(m_tab));
     }
 
     void SetState(u32 state, i32 tab) {
@@ -299,7 +298,7 @@ class CGmChat : public CUiCtl {
         UpdateMessageLimit();
 
         if (state != oldState) PrefSetValue(PREF_VALUE_CHAT_STATE, state);
-        if (oldTab != CHAT_TAB_NONE && tab != oldTab) PrefSetValue(PREF_VALUE_CHAT_TAB, static_cast<u32>(tab));
+        if (oldTab != CHAT_TAB_NONE && tab != oldTab) KeepTab();
     }
 
     void Open(u32 stateIfClosed, i32 tab) { SetState(m_state == CHAT_STATE_CLOSED ? stateIfClosed : m_state, tab); }
@@ -497,7 +496,7 @@ class CGmChat : public CUiCtl {
         CtEditHistoryAdd(message.c_str());
         if (!GmChatRunLocalCommand(message.c_str()) &&
             !GmChatRunWebCommand(message.c_str(), GetWhisperName().c_str())) {
-            PrefSetValue(PREF_VALUE_CHAT_TAB, static_cast<u32>(m_tab));
+            KeepTab();
             CommCliSendChat(text.c_str(), message[0] == u'/' && AvGetManualTarget() ? AvGetTarget() : 0);
         }
         if (!IsFirstTime()) return;
