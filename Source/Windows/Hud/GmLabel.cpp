@@ -55,7 +55,7 @@ public:
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 GAP = 12, PARTY_WIDTH = 292;  // of the party's window, which stands on the right
-        const f32 side = std::min(PARTY_WIDTH, layout.size.width / 4);
+        const f32 side = std::min(PARTY_WIDTH, layout.size.width / 3);
         const Size2f room{layout.size.width - 2 * side, layout.size.height};
         const f32 title = FrameMeasure(m_titleId, room).height, subtitle = FrameMeasure(m_subtitleId, room).height;
         const f32 bottom = (room.height - title - GAP - subtitle) / 2;
