@@ -546,6 +546,21 @@ TEST_F(GameViewDeathTest, TheChatLeavesTheSkillBarFreeInEverySize) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(GameViewDeathTest, TheTradeButtonIsFreeOfTheDistrictsInEverySize) {
+    static const auto check = [] {
+        Coord2f districts, button;
+        Size2f size;
+        FrameGetGeometry(FrameGetChild(GetGameView(), CONTROL_DISTRICT), &districts, &size);
+        FrameGetGeometry(FrameGetChild(GetGameView(), CONTROL_TRADE_BUTTON), &button);
+        EXPECT_GE(button.x, districts.x + size.width) << FrameGetResolutionStep();
+    };
+    Play({Do(check), Do([] { FrameSetResolutionStep(2); }, 4), Do([] {
+              check();
+              FrameSetResolutionStep(0);
+          })},
+         {.dims = {1024, 768}});
+}
+
 TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
     constexpr i32 PANEL = CONTROL_DOWNLOAD_STATUS;
     constexpr u32 PANEL_PREF = 11;
