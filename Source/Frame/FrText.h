@@ -1,4 +1,6 @@
 #pragma once
+#include <string_view>
+
 #include "Base/List.h"
 #include "Frame/FrApi.h"
 
