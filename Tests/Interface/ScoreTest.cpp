@@ -5,6 +5,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "GameView/GmViewInternal.h"
+#include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Ui/Core/UiPlacementContainer.h"
 #include "Windows/Score/Score.h"
@@ -118,13 +119,23 @@ TEST_F(ScoreDeathTest, BoxesAndSummaryShowHowTheTeamsStand) {
               TArray<char16_t> time;
               CtlTextGetText(FrameGetChild(GetBox(0), TIME), &time);
               EXPECT_EQ(std::u16string(time.begin(), time.end()).substr(0, 3), u"02:");
+              DialogShow(GetGameView(), DLG_MAP_WINDOW, true);  // as for whoever watches
               ClientReceive(MakeBox(1, u"Blue", u"13", 0));
               CharMsgScoreSummary summary{.leftColor = 1, .rightColor = 2};
               SetText(summary.left, u"13");
               SetText(summary.right, u"7");
               ClientReceive(summary);
           }),
-          Do([] {}, 30), Shot("Scores", CONTROL_SCORE_SUMMARY), Do([] {
+          Do([] {}, 30), Do([] {
+              const FrameId mapId = DialogGetFrame(GetGameView(), DLG_MAP_WINDOW);
+              Size2f map, box;
+              FrameGetGeometry(mapId, nullptr, &map);
+              FrameGetGeometry(GetBox(1), nullptr, &box);
+              const Coord2f apart = GetMiddle(mapId) - GetMiddle(GetBox(1));
+              EXPECT_GE(2 * std::abs(apart.y), map.height + box.height);
+              DialogShow(GetGameView(), DLG_MAP_WINDOW, false);
+          }),
+          Shot("Scores", CONTROL_SCORE_SUMMARY), Do([] {
               ClientReceive(MissionMsgScoreBoxGone{.boxId = 1});
               EXPECT_FALSE(GetBox(1));
               CharMsgScoreSummary summary{};
