@@ -78,9 +78,11 @@ void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
     if (PartyIsLeader(player)) SetChoosing(*player.party, false);
 }
 
-// The tournament has called a leader with his party. While he is gone the others don't set out: it wouldn't count.
+// The tournament has called a party. While he who led it there is gone the others don't set out, nor do they without
+// the captain of their team: it wouldn't count.
 bool LacksLeader(const Party& party, const Match& match) {
-    return match.called && match.called != party.players.front()->account;
+    return match.called && (!std::ranges::count(party.players, match.called, &Player::account) ||
+                            CupGetMatch(*party.players.front()).get() != &match);
 }
 
 // One that waits for such a match; null: none.
@@ -184,7 +186,6 @@ void JoinCup(Player& player, const CSection& rules) {
         CupRegister(player);
         return SetChoosing(*player.party, false);
     }
-    CupLead(player);
     const auto isHis = [&](const Match& other) { return &other == match.get(); };
     if (Party* const first = FindOpponent(player, isHis)) return Oppose(player, *first, rules);
     match->called = player.account;

@@ -25,8 +25,7 @@ constexpr i32 NOBODY = -1;
 enum EStatus : u32 { REGISTERED = 1, READY = 2, PLAYING = 4, WON = 7, LOST = 8, WINNER = 13 };
 
 struct Run : Cup {
-    std::vector<const Account*> leaders;                  // of its parties; null: a team of the realm
-    std::map<const Account*, const Account*> principals;  // of those: whose party it was; he may have been away
+    std::vector<const Account*> captains;  // who have registered its teams; null: a team of the realm
     // Of this round, by the first party of each. They are gone before somebody waits for one, and when all have left.
     std::map<u32, std::weak_ptr<Match>> matches;
     std::vector<const Account*> untold;   // who have lost without being there, and read so as soon as they are back
@@ -45,10 +44,10 @@ const Tournament* FindPlan(const CRealm& realm) {
     return plan == all.end() ? nullptr : &*plan;
 }
 
-Team* FindTeam(Run& run, const Account& leader) {
-    const auto place = std::ranges::find(run.leaders, &leader);
-    return place == run.leaders.end() ? nullptr
-                                      : &run.tournament.parties[static_cast<u32>(place - run.leaders.begin())];
+Team* FindTeam(Run& run, const Account& captain) {
+    const auto place = std::ranges::find(run.captains, &captain);
+    return place == run.captains.end() ? nullptr
+                                       : &run.tournament.parties[static_cast<u32>(place - run.captains.begin())];
 }
 
 u32 GetMsLeft(const Run& run) {  // of its period, which may last longer: a round goes on while somebody fights
@@ -68,48 +67,41 @@ std::weak_ptr<Match>& GetMatch(Run& run, const Team& team) {  // one for both op
     return run.matches[std::min(index, static_cast<u32>(team.opponent))];
 }
 
-// Who has registered this party: its leader, or whoever led it while that one was away. Null: it isn't.
-const Player* FindRegistrant(Run& run, const Party& party) {
-    const std::vector<Player*> members = PartyGetMembers(party);
-    const auto hasRegistered = [&](const Player* member) {
-        return FindTeam(run, *member->account) && (member == members.front() || member == party.players.front() ||
-                                                   run.principals[member->account] == members.front()->account);
+// In which this captain is called to play. Null: none, or it has begun.
+std::shared_ptr<Match> FindMatch(Run& run, const Player& captain) {
+    const Team* const team = FindTeam(run, *captain.account);
+    if (!team || !IsCalled(run, *team)) return nullptr;
+    std::shared_ptr<Match> match = GetMatch(run, *team).lock();
+    if (!match) GetMatch(run, *team) = match = std::make_shared<Match>();
+    return match->isFought ? nullptr : match;
+}
+
+// A team goes with its captain: the party in which he is plays for it, whoever leads them, and though he may be away.
+// Where several have come together it is the first who can play, or else who is still in. Null: nobody of them is one.
+const Player* FindCaptain(Run& run, const Party& party) {
+    const auto getClaim = [&](const Player* member) {
+        const Team* const team = member->isLeaving ? nullptr : FindTeam(run, *member->account);
+        return team ? 1 + team->isStillIn + (FindMatch(run, *member) != nullptr) : 0;
     };
-    const auto registrant = std::ranges::find_if(members, hasRegistered);
-    return registrant == members.end() ? nullptr : *registrant;
+    const std::vector<Player*> members = PartyGetMembers(party);
+    const auto captain = std::ranges::max_element(members, {}, getClaim);
+    return captain == members.end() || !getClaim(*captain) ? nullptr : *captain;
 }
 
-// From now on he leads the team of his party that another one has led.
-void Lead(Run& run, const Player& player, const Account* former) {
-    if (former == player.account) return;
-    const std::weak_ptr<Match> awaited = GetMatch(run, *FindTeam(run, *former));
-    std::ranges::replace(run.leaders, former, player.account);
-    run.principals[player.account] = PartyGetMembers(*player.party).front()->account;
-    if (const auto match = awaited.lock(); match && match->called == former) match->called = player.account;
+bool IsStillIn(Run& run, const Party& party) {  // when one of its captains has lost, it may be for another one
+    const Player* const captain = FindCaptain(run, party);
+    return captain && FindTeam(run, *captain->account)->isStillIn;
 }
 
-// Whoever has come back and leads his party again also leads the team that another one has registered for its leader.
-void TakeOver(Player& player) {
-    Run& run = s_runs[player.zone->realm];
-    if (!PartyIsLeader(player) || FindTeam(run, *player.account)) return;
-    const std::vector<Player*> members = PartyGetMembers(*player.party);
-    const Account* const principal = members.front()->account;
-    for (const Player* const member : members) {
-        const Account* const former = member->account;
-        if (!FindTeam(run, *former) || former == principal || run.principals[former] != principal) continue;
-        return Lead(run, player, former);
-    }
-}
-
-// Who plays with this party won't lead the one that he has registered himself.
-void GiveUpFormerTeams(Run& run, const Party& party) {
-    const Player* const registrant = FindRegistrant(run, party);
+// One team is enough for those who have come together.
+void GiveUpOtherTeams(Run& run, const Party& party) {
+    const Player* const captain = FindCaptain(run, party);
     for (const Player* const member : PartyGetMembers(party)) {
-        const Team* const team = member == registrant ? nullptr : FindTeam(run, *member->account);
+        const Team* const team = member == captain || member->isLeaving ? nullptr : FindTeam(run, *member->account);
         if (!team) continue;
         const auto place = team - run.tournament.parties.data();
         run.tournament.parties.erase(run.tournament.parties.begin() + place);
-        run.leaders.erase(run.leaders.begin() + place);
+        run.captains.erase(run.captains.begin() + place);
     }
 }
 
@@ -134,15 +126,6 @@ u32 GetMinutesToNext(const Run& run) {  // that takes teams, when one takes none
                : GetMinutesLeft(run) + (run.tournament.rounds - run.round) * run.tournament.minutes + PAUSE / MINUTE;
 }
 
-// In which this leader is called to play. Null: none, or it has begun.
-std::shared_ptr<Match> FindMatch(Run& run, const Player& leader) {
-    const Team* const team = FindTeam(run, *leader.account);
-    if (!team || !IsCalled(run, *team)) return nullptr;
-    std::shared_ptr<Match> match = GetMatch(run, *team).lock();
-    if (!match) GetMatch(run, *team) = match = std::make_shared<Match>();
-    return match->isFought ? nullptr : match;
-}
-
 CText GetCall(const Player& player) {  // to his party's match
     const Player& leader = *player.party->players.front();
     const u32 text = !WaitsForBattles(player) ? TEXT_COME_TO_FIELD
@@ -164,7 +147,7 @@ void Open(CRealm& realm, const Tournament& plan) {
     Run& run = s_runs[realm];
     run.tournament = plan;
     run.tournament.parties.clear();
-    run.leaders.clear();
+    run.captains.clear();
     run.winners.clear();
     run.untold.clear();
     run.round = 0;
@@ -182,7 +165,7 @@ void BeginRound(CRealm& realm) {
     i32 waiting = NOBODY;
     for (i32 i = 0; i < static_cast<i32>(parties.size()); ++i) {
         if (!parties[i].isStillIn) continue;
-        parties[i].status = run.leaders[i] ? READY : PLAYING;
+        parties[i].status = run.captains[i] ? READY : PLAYING;
         parties[i].opponent = waiting;
         if (waiting != NOBODY) parties[waiting].opponent = i;
         waiting = waiting == NOBODY ? i : NOBODY;
@@ -192,8 +175,8 @@ void BeginRound(CRealm& realm) {
     SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
     const CText call(TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}});
     for (const auto& player : realm.players.GetAll()) {
-        const Player* const leader = player->agent ? FindRegistrant(run, *player->party) : nullptr;
-        if (leader && FindMatch(run, *leader)) TellPlayer(*player, GetCall(*player));
+        const Player* const captain = player->agent ? FindCaptain(run, *player->party) : nullptr;
+        if (captain && FindMatch(run, *captain)) TellPlayer(*player, GetCall(*player));
         if (player->isObserver && FindMatch(run, *player)) MemberTellSurely(realm, *player->account, call);
     }
 }
@@ -236,12 +219,14 @@ void Congratulate(CRealm& realm, const Account& winner, const std::u16string& na
     PayWinners(realm);
 }
 
-void TellAbsent(CRealm& realm, const Account* leader) {
-    if (!leader) return;
-    const Player* const player = realm.players.Find(*leader);
-    if (!player || !player->agent) return s_runs[realm].untold.push_back(leader);
+void TellAbsent(CRealm& realm, const Account* captain) {
+    if (!captain) return;
+    Run& run = s_runs[realm];
+    const Player* const player = realm.players.Find(*captain);
+    if (!player || !player->agent) return run.untold.push_back(captain);
+    if (IsStillIn(run, *player->party)) return;
     MissionMsgServerText notice{.codedText = {}};
-    CText(TEXT_CUP_MISSED, {{TEXT_CODED1, CText(s_runs[realm].tournament.texts).Get()}}).CopyTo(notice.codedText);
+    CText(TEXT_CUP_MISSED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}).CopyTo(notice.codedText);
     for (const Player* const member : player->party->players)
         member->session->Say(notice);
 }
@@ -256,21 +241,24 @@ bool DecideAbsent(CRealm& realm) {
         Team& party = parties[i];
         if (party.opponent < static_cast<i32>(i) || party.status == WON || party.status == LOST) continue;
         const u32 other = static_cast<u32>(party.opponent);
-        const Account *const leader = run.leaders[i], *const otherLeader = run.leaders[other];
+        const Account *const captain = run.captains[i], *const otherCaptain = run.captains[other];
         const std::shared_ptr<const Match> match = run.matches[i].lock();
-        if (match && (match->isFought || !leader || !otherLeader)) {
+        if (match && (match->isFought || !captain || !otherCaptain)) {
             isFought = true;
             continue;
         }
-        const Account* const present = match ? match->called : nullptr;  // he has waited in vain
-        const bool hasWon = present ? present == leader : !leader == !otherLeader ? (run.version + i) % 2 : !leader;
+        const auto waits = [&](const Account* one) {  // his party does, and in vain
+            const Player* const player = match && one ? realm.players.Find(*one) : nullptr;
+            return player && MissionGetMatch(*player->party) == match;
+        };
+        const Account* const present = waits(captain) ? captain : waits(otherCaptain) ? otherCaptain : nullptr;
+        const bool hasWon = present ? present == captain : !captain == !otherCaptain ? (run.version + i) % 2 : !captain;
         Decide(party, hasWon);
         Decide(parties[other], !hasWon);
         ++run.version;
-        for (const Account* const absent : {leader, otherLeader})
+        for (const Account* const absent : {captain, otherCaptain})
             if (absent != present) TellAbsent(realm, absent);
-        const Player* const waiting = present ? realm.players.Find(*present) : nullptr;
-        if (waiting && MissionIsSettingOut(*waiting->party)) MissionSetOut(*waiting->party, nullptr);
+        if (present) MissionSetOut(*realm.players.Find(*present)->party, nullptr);
     }
     return isFought;
 }
@@ -282,9 +270,9 @@ void EndRound(CRealm& realm) {
     for (u32 i = 0; i < parties.size(); ++i) {
         if (!parties[i].isStillIn) continue;
         parties[i].status = WINNER;
-        if (run.leaders[i]) Congratulate(realm, *run.leaders[i], parties[i].name);
+        if (run.captains[i]) Congratulate(realm, *run.captains[i], parties[i].name);
     }
-    std::ranges::fill(run.leaders, nullptr);
+    std::ranges::fill(run.captains, nullptr);
     SetPeriod(realm, CUP_OVER, PAUSE);
 }
 
@@ -300,12 +288,12 @@ void Step(CRealm& realm, u32 nowMs) {
         Open(realm, *plan);
     } else if (run.period == CUP_REGISTRATION) {
         for (const auto& player : realm.players.GetAll())
-            if (player->agent && FindRegistrant(run, *player->party)) GiveUpFormerTeams(run, *player->party);
+            if (player->agent) GiveUpOtherTeams(run, *player->party);
         const u32 places = 1u << plan->rounds;
         for (u32 i = 0; run.tournament.parties.size() < places && i < plan->parties.size(); ++i) {
             run.tournament.parties.push_back(plan->parties[i]);
             run.tournament.parties.back().isStillIn = true;
-            run.leaders.push_back(nullptr);
+            run.captains.push_back(nullptr);
         }
         BeginRound(realm);
     } else if (const u32 version = run.version; DecideAbsent(realm)) {
@@ -318,7 +306,7 @@ void Step(CRealm& realm, u32 nowMs) {
 
 void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
     enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
-    const bool isIn = FindRegistrant(run, *facts.player.party), isOpen = run.period == CUP_REGISTRATION;
+    const bool isIn = FindCaptain(run, *facts.player.party), isOpen = run.period == CUP_REGISTRATION;
     const bool isCalled = PartyIsLeader(facts.player) && CupGetMatch(facts.player);
     const EBattleType type = isCalled || (isIn && isOpen) ? PLAY_ROUND : isOpen ? REGISTER : NO_TOURNAMENT;
     facts.Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
@@ -333,7 +321,7 @@ void ListBattle(CFacts& facts, Run& run) {  // what he can do there now
 
 // A line in the chat, also for whoever comes later.
 void ListRegistration(CFacts& facts, Run& run) {
-    if (run.period != CUP_REGISTRATION || !FindRegistrant(run, *facts.player.party)) return;
+    if (run.period != CUP_REGISTRATION || !FindCaptain(run, *facts.player.party)) return;
     const CText cup(run.tournament.texts);
     ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}}, news = line;
     CText(TEXT_REGISTERED, {{TEXT_CODED1, cup.Get()}}).CopyTo(line.codedText);
@@ -345,14 +333,14 @@ void ListRegistration(CFacts& facts, Run& run) {
 void ListCall(CFacts& facts, Run& run) {
     constexpr u32 JOIN = 1, TOURNAMENT = 4;
     const Player& player = facts.player;
-    const Player* const leader = FindRegistrant(run, *player.party);
+    const Player* const captain = FindCaptain(run, *player.party);
     const u32 number = run.tournament.number;
-    const u32 instance = leader ? CUP_INSTANCE : 0;  // none: clients remember the last map's
+    const u32 instance = captain ? CUP_INSTANCE : 0;  // none: clients remember the last map's
     facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance},
               MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
-    const std::shared_ptr<const Match> match = leader ? FindMatch(run, *leader) : nullptr;
+    const std::shared_ptr<const Match> match = captain ? FindMatch(run, *captain) : nullptr;
     // In another battle it would lie over the scores.
-    if (!match || match->called == leader->account || player.party->match) return;
+    if (!match || MissionGetMatch(*player.party) == match || player.party->match) return;
     const bool canJoin = WaitsForBattles(player) && PartyIsLeader(player);
     MissionMsgRedirect call{.codedText = {},
                             .word = 0,
@@ -377,7 +365,7 @@ void Hold(CFacts& facts) {
     ListCall(facts, run);
 }
 
-const CGameModule s_module({}, {.step = Step, .arrive = TakeOver, .hold = Hold});
+const CGameModule s_module({}, {.step = Step, .hold = Hold});
 
 }  // namespace
 
@@ -389,13 +377,11 @@ const Cup* CupFind(const CRealm& realm, u32 tournament) {
 void CupRegister(Player& leader) {
     Run& run = s_runs[leader.zone->realm];
     const u32 places = 1u << run.tournament.rounds;
-    if (run.period != CUP_REGISTRATION || FindRegistrant(run, *leader.party)) return Refuse(leader, TEXT_NOT_NOW);
-    GiveUpFormerTeams(run, *leader.party);
-    if (run.leaders.size() >= places) return Refuse(leader, TEXT_NOT_NOW);
+    if (run.period != CUP_REGISTRATION || FindCaptain(run, *leader.party)) return Refuse(leader, TEXT_NOT_NOW);
+    if (run.captains.size() >= places) return Refuse(leader, TEXT_NOT_NOW);
     run.tournament.parties.push_back(
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
-    run.leaders.push_back(leader.account);
-    run.principals[leader.account] = PartyGetMembers(*leader.party).front()->account;
+    run.captains.push_back(leader.account);
     ++run.version;
     TellAll(leader.zone->realm);
 }
@@ -406,45 +392,42 @@ bool CupIsFinal(const CRealm& realm) {
 
 std::shared_ptr<Match> CupGetMatch(const Player& leader) {
     Run& run = s_runs[leader.zone->realm];
-    const Player* const registrant = FindRegistrant(run, *leader.party);
-    return registrant ? FindMatch(run, *registrant) : nullptr;
-}
-
-void CupLead(const Player& leader) {
-    Run& run = s_runs[leader.zone->realm];
-    if (const Player* const registrant = FindRegistrant(run, *leader.party)) Lead(run, leader, registrant->account);
+    const Player* const captain = FindCaptain(run, *leader.party);
+    return captain ? FindMatch(run, *captain) : nullptr;
 }
 
 u32 CupGetPatience(const Player& leader) {
     Run& run = s_runs[leader.zone->realm];
-    const Team* const team = FindTeam(run, *leader.account);
+    const Player* const captain = FindCaptain(run, *leader.party);
+    const Team* const team = captain ? FindTeam(run, *captain->account) : nullptr;
     constexpr u32 LATEST = 5;  // when the round is over it is decided without him
-    const bool arePlayers = team && team->opponent != NOBODY && run.leaders[static_cast<u32>(team->opponent)];
+    const bool arePlayers = team && team->opponent != NOBODY && run.captains[static_cast<u32>(team->opponent)];
     return arePlayers ? GetMsLeft(run) / SECOND_MS + LATEST : 0;
 }
 
 void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
-    const auto isLeader = [&](const Account* member) {
+    // Whoever is out since an earlier round may seem to belong to this match, too.
+    const auto getClaim = [&](const Account* member) {
         const Team* const own = FindTeam(run, *member);
-        return own && GetMatch(run, *own).lock() == party.match;
+        return own && GetMatch(run, *own).lock() == party.match ? 1 + own->isStillIn : 0;
     };
-    const auto leader = std::ranges::find_if(party.members, isLeader);
-    if (leader == party.members.end()) return;  // it has been decided without them
-    Team* const team = FindTeam(run, **leader);
+    const auto captain = std::ranges::max_element(party.members, {}, getClaim);
+    if (captain == party.members.end() || !getClaim(*captain)) return;  // it has been decided without them
+    Team* const team = FindTeam(run, **captain);
     if (IsCalled(run, *team)) {
         Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
         Decide(*team, hasWon);
         Decide(opponent, !hasWon);
         ++run.version;
-        const Account* const loser = run.leaders[static_cast<u32>((hasWon ? *team : opponent).opponent)];
+        const Account* const loser = run.captains[static_cast<u32>((hasWon ? *team : opponent).opponent)];
         const Player* const player = loser ? realm.players.Find(*loser) : nullptr;
         const bool isThere = player && player->agent && player->party->match == party.match;
         if (!isThere) TellAbsent(realm, loser);  // else he reads it with his party
         // The others don't let him wait. The last victory is celebrated where it was won.
         constexpr u32 BREATH = 20, LAST_BREATH = 4;
         const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };
-        if (std::ranges::none_of(run.leaders, stillPlays))
+        if (std::ranges::none_of(run.captains, stillPlays))
             SetPeriod(realm, run.period, run.period == CUP_LAST_ROUND ? LAST_BREATH : BREATH);
         TellAll(realm);
     }
@@ -453,6 +436,7 @@ void CupReport(CRealm& realm, const Party& party, bool hasWon) {
         run.winners = party.members;
         return;  // the cup is theirs, which is told when it is over
     }
+    if (!isThrough && IsStillIn(run, party)) return;
     const CText news(isThrough ? TEXT_CUP_GOES_ON : TEXT_CUP_LOST,
                      {{TEXT_CODED1, CText(run.tournament.texts).Get()},
                       {TEXT_NUM1, isThrough ? run.round + 1 : GetMinutesToNext(run)},

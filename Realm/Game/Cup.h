@@ -21,6 +21,5 @@ constexpr u32 BATTLE_OF_CUP = 3;   // by which clients join it
 void CupRegister(Player& leader);  // or refuses
 // That he is called to play, in which his opponent may be waiting. Null: none, or it has begun.
 std::shared_ptr<Match> CupGetMatch(const Player& leader);
-void CupLead(const Player& leader);  // he plays it, also when another one who is away has registered his party
 u32 CupGetPatience(const Player& leader);  // seconds that his opponents have to come; people of the realm are there
 void CupReport(CRealm& realm, const Party& party, bool hasWon);

@@ -182,12 +182,11 @@ TEST_F(RealmCup, NobodyIsInTwoTeams) {
     cleo.Ask(PartyCmdInvitePlayer{.playerNumber = tormod->number});
     tormod.Ask(PartyCmdAcceptInvitation{.party = cleo->party->number});
     Come({&cleo});
-    ASSERT_EQ(GetCup().tournament.parties.size(), 2u);
-    EXPECT_EQ(GetTeam(1).name, u"Cleo");
+    EXPECT_EQ(GetCup().tournament.parties.size(), 2u) << "he has come with his team";
     cleo.Ask(PartyCmdInvitePlayer{.playerNumber = anna->number});
     anna.Ask(PartyCmdAcceptInvitation{.party = cleo->party->number});
     Wait(7 * MINUTE);
-    EXPECT_EQ(GetTeam(0).name, u"Cleo");
+    EXPECT_EQ(GetTeam(0).name, TORMOD);
     EXPECT_NE(GetTeam(1).name, ANNA);
 }
 
@@ -218,6 +217,43 @@ TEST_F(RealmCup, ATeamStaysWithWhoeverHasRegisteredItForHimself) {
     Wait(7 * MINUTE);
     EXPECT_TRUE(CupGetMatch(*cleo));
     EXPECT_FALSE(CupGetMatch(*anna));
+}
+
+TEST_F(RealmCup, WhoeverLeadsTheCaptainsPartyPlaysForHisTeam) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Come({&cleo});
+    Join(cleo, anna);
+    Wait(7 * MINUTE);
+    EXPECT_TRUE(HasRead(anna, {TEXT_ROUND_BEGINS, {{TEXT_CODED1, GetName().Get()}, {TEXT_STR2, ANNA}}}));
+    Queue(anna, BATTLE_OF_CUP);
+    Win(anna);
+    EXPECT_EQ(GetTeam(0).won, 1u);
+}
+
+TEST_F(RealmCup, APartyDoesntSetOutWithoutTheCaptainOfItsTeam) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
+    Come({&cleo});
+    Join(cleo, anna);
+    Wait(7 * MINUTE);
+    Queue(anna, BATTLE_OF_CUP);
+    cleo.Ask(PartyCmdLeave{});
+    anna.Pass(WAIT + 1);
+    EXPECT_FALSE(anna->isLeaving);
+    Queue(cleo, BATTLE_OF_CUP);
+    Win(cleo);
+    EXPECT_EQ(GetTeam(0).won, 1u);
+}
+
+TEST_F(RealmCup, WhoeverIsOutCanGoOnWithAnotherTeam) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Register({&tormod, &anna});
+    Queue(tormod, BATTLE_OF_CUP);
+    Wait(4 * MINUTE);
+    Join(tormod, anna);
+    ASSERT_EQ(GetCup().round, 2u);
+    Queue(anna, BATTLE_OF_CUP);
+    Win(anna);
+    EXPECT_EQ(GetTeam(0).won, 2u);
 }
 
 TEST_F(RealmCup, APartyIsRegisteredOnceAlsoWhileItsLeaderIsAway) {
