@@ -76,6 +76,9 @@ void OnEnter(CGameSession& session) {
     const Character* const character = player.account->Find(player.character.c_str());
     std::optional<Sheet> sheet = character ? SheetLoad(realm.world, *player.account, *character) : std::nullopt;
     if (!sheet) return refuse(character ? u32{RESULT_LOCKED} : u32{NET_ERR_CHARACTER_UNKNOWN});
+    // While he was away or on his way others may have sent henchmen of his away, whose places are taken now.
+    const auto isGone = [&](u32 own) { return !std::ranges::count(player.sheet.companions, own); };
+    if (player.spot) std::erase_if(sheet->companions, isGone);
     player.sheet = std::move(*sheet);
     player.hasSheet = true;
     if (realm.players.Keep(player)) realm.accounts.SetChanged();  // from now on its summary says nothing to the realm

@@ -555,6 +555,27 @@ TEST_F(RealmCompany, WhoeverIsAwayKeepsHisPlaceAndThoseOfHisHeroes) {
     EXPECT_EQ(cleo->companions.size(), 1u);
 }
 
+TEST(RealmCompanyAway, AHenchmanWhoWasSentAwayTakesNoHerosPlace) {
+    for (const bool isHeroFirst : {true, false}) {
+        CRealm realm;
+        LoadSampleWorld(realm);
+        CTestPlayer anna(realm, ANNA, LANDING), cleo(realm, u"Cleo Reed", LANDING), dora(realm, u"Dora Reed", LANDING);
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+        cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        anna.CutOff();
+        const Person *const hero = realm.world.FindHero(1), *const garrick = realm.world.FindPerson(u"Garrick");
+        CompanionHire(*cleo, isHeroFirst ? *hero : *garrick);
+        CompanionHire(*cleo, isHeroFirst ? *garrick : *hero);
+        cleo.CutOff();
+        anna.ComeBack();
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = dora->number});
+        dora.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        cleo.ComeBack();
+        ASSERT_EQ(cleo->companions.size(), 1u);
+        EXPECT_EQ(cleo->companions[0].person, hero) << isHeroFirst;
+    }
+}
+
 TEST_F(RealmCompany, InvitationsOutlastALostConnection) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     for (CTestPlayer* const lost : {&anna, &cleo}) {
