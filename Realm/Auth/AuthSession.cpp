@@ -36,8 +36,7 @@ void CAuthSession::SetAccount(Account* account) {
         account->session->m_account = nullptr;
         account->session->End();
     }
-    account->session = this;
-    FriendsTellStatus(*m_realm, *account);
+    account->session = this;  // his friends hear of it with his status, which he has yet to tell
 }
 
 Character* CAuthSession::GetCharacter() {

@@ -19,11 +19,12 @@ static AuthFriend Describe(CRealm& realm, const Friend& entry, u32 transaction) 
     const Account* const other = realm.accounts.Find(entry.user);
     if (entry.category != CATEGORY_FRIEND || !other || !other->onlineStatus) return message;
     const Player* const player = realm.players.Find(*other);
+    if (!player || player->character.empty()) return message;  // he may be choosing one
     // Also of whoever has just lost his connection, so that it is the same who comes and goes.
-    if (player && !player->character.empty()) StrCopy(message.characterName, player->character.c_str(), AUTH_NAME);
+    StrCopy(message.characterName, player->character.c_str(), AUTH_NAME);
     if (!other->session) return message;
     message.onlineStatus = other->onlineStatus;
-    if (player) message.mapId = player->mapId;
+    message.mapId = player->mapId;
     return message;
 }
 

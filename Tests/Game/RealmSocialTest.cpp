@@ -191,6 +191,32 @@ TEST(RealmFriends, DontFindWhoAppearsOffline) {
     EXPECT_TRUE(annas.HasHeard(shown));
 }
 
+TEST(RealmFriends, HearOfSomebodyOnceHePlays) {
+    SampleRealm realm;
+    Account &anna = *realm.accounts.FindByCharacter(ANNA), &corin = *realm.accounts.FindByCharacter(CORIN);
+    anna.friends = {{corin.key, CATEGORY_FRIEND, u"My Friend", u"Another"}};
+    CTestLogin annas(realm, anna);
+    std::optional<CTestLogin> corins(std::in_place, realm, corin);
+    AuthFriend shown{};
+    shown.category = CATEGORY_FRIEND;
+    shown.onlineStatus = 1;
+    shown.user = corin.key;
+    shown.mapId = MISSIONS;
+    StrCopy(shown.friendName, u"My Friend", AUTH_NAME);
+    StrCopy(shown.characterName, u"Another", AUTH_NAME);
+    corins->Ask(AuthFriendStatus{.status = 1});
+    EXPECT_FALSE(annas.HasHeard(shown)) << "he has yet to come";
+    CTestPlayer player(realm, CORIN, 2);
+    shown.mapId = 2;
+    StrCopy(shown.characterName, CORIN, AUTH_NAME);
+    EXPECT_TRUE(annas.HasHeard(shown));
+    player.CutOff();
+    corins.reset();
+    annas.Forget();
+    corins.emplace(realm, corin);
+    EXPECT_TRUE(annas.TakeHeard().IsEmpty()) << "whether he still appears online isn't known yet";
+}
+
 TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     SampleRealm realm;
     CTestPlayer anna(realm, ANNA, 0), corin(realm, CORIN, 0), edda(realm, EDDA, 0), una(realm, STRANGER, 0);
