@@ -87,6 +87,7 @@ constexpr TxtEmb s_german[] = {
     {TXT_EMB_DIAG_REPORT, u"Mehr verrät der Hilfe diese Datei:"},
 };
 
+// French, Italian and Spanish wait for the texts of the game: players get none of them before LangIsUsable names it.
 constexpr TxtEmb s_french[] = {
     {TXT_EMB_INSTALLED_AT, u"Ostrevale est actuellement installé à cet endroit :"},
     {TXT_EMB_WHAT_TO_DO, u"Que voulez-vous faire ?"},

@@ -242,7 +242,7 @@ TEST_F(SampleWorld, TellsTimesAsALanguageDoes) {
     EXPECT_EQ(Decode(ConstTimeFormatLongDate(time)), u"Thursday, March 5, 2026");
     EXPECT_EQ(Decode(ConstTimeFormatLongDate(time), LANG_GERMAN), u"Donnerstag, 5. März 2026");
     EXPECT_EQ(Decode(ConstTimeFormatDate(time, true)), u"3/5/2026");
-    EXPECT_EQ(Decode(ConstTimeFormatDate(time, false), LANG_POLISH), u"5.3.2026");
+    EXPECT_EQ(Decode(ConstTimeFormatDate(time, false), LANG_GERMAN), u"5.3.2026");
     EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_24_HOURS | CONST_CLOCK_TWO_DIGITS)), u"00:07");
     EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_AM_PM)), u"12:07 am");
     EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_AS_GIVEN)), u"12:07");
