@@ -85,12 +85,13 @@ class CRootNotice : public CUiCtl {
     void StopRating() { FrameKillTimer(m_frameId, UI_ROOT_TIMER_RATING); }
     void Ask(u32 value) { AskToLeave(m_frameId, value); }
     u32 GetAnswer() { return s_leaveConfirm; }
+    void Close() { UiDestroyChild(m_frameId, UI_ROOT_LEAVE_CONFIRM); }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_RATING_TIMER_START, &CRootNotice::StartRating>(),
-                                             UiOn<UI_MSG_RATING_TIMER_STOP, &CRootNotice::StopRating>(),
-                                             UiOn<UI_MSG_LEAVE_CONFIRM, &CRootNotice::Ask>(),
-                                             UiOn<UI_MSG_GET_LEAVE_CONFIRM, &CRootNotice::GetAnswer>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_RATING_TIMER_START, &CRootNotice::StartRating>(),
+        UiOn<UI_MSG_RATING_TIMER_STOP, &CRootNotice::StopRating>(), UiOn<UI_MSG_LEAVE_CONFIRM, &CRootNotice::Ask>(),
+        UiOn<UI_MSG_GAME_LEAVE, &CRootNotice::Close>(), UiOn<UI_MSG_GET_LEAVE_CONFIRM, &CRootNotice::GetAnswer>()};
 };
 
 }  // namespace

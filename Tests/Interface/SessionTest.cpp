@@ -212,6 +212,25 @@ TEST_F(SessionDeathTest, AJourneyGoesOnWhereTheLineFailed) {
           Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })});
 }
 
+TEST_F(SessionDeathTest, TheQuestionWhetherOneLeavesAGameEndsWithIt) {
+    static constexpr auto isAsked = [] {
+        return FrameGetChild(FrameGetChild(FRAME_ROOT, 0), UI_ROOT_LEAVE_CONFIRM) != 0;
+    };
+    const GameStep ask = Do([] {
+        FrameBroadcastMsg(UI_MSG_LEAVE_CONFIRM, true);
+        EXPECT_TRUE(isAsked());
+    });
+    Play({ask, Do([] {
+              const UiMsgDistrict quay{
+                  .mapId = QUAY, .territory = NET_GAME_OWN_TERRITORY, .language = ~0u, .district = 0};
+              FrameBroadcastMsg(UI_MSG_TRAVEL, &quay);
+          }),
+          Until("the quay", [] { return CInGame::IsInGame() && MissionCliGetMapId() == QUAY; }),
+          Do([] { EXPECT_FALSE(isAsked()); }), ask, Do([] { CInGame::Get().CutConnections(); }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }),
+          Do([] { EXPECT_FALSE(isAsked()); })});
+}
+
 TEST_F(SessionDeathTest, TheWayBackLeadsToWhereThePartyHasGone) {
     Play({Do([] {
               Player& player = GetRealmPlayer();
