@@ -1,4 +1,6 @@
 #include "Frame/Controls/CtlSlider.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Item/ItemWire.h"
 #include "Game/UiMsg.h"
 #include "Interface/Hands.h"
 #include "Interface/ToCreation.h"
@@ -118,4 +120,28 @@ TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
           Do([] { EXPECT_LT(GetCreationHeight(), height); }),
           Shot("CreationSmall")},
          {.dims = {1024, 768}, .entersGame = false});
+}
+
+// Whatever a server says the new character wears.
+TEST_F(CreationDeathTest, WearsAnItemWithoutAModel) {
+    Play({OpenCreation(), Do([] {
+              for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_APPEARANCE; ++state)
+                  CtlBtnClick(Find({NEXT}));
+              constexpr u32 ITEM = 9000;
+              ClientReceive(ItemMsgRecord{.itemId = ITEM,
+                                          .fileId = 0,
+                                          .type = 0,
+                                          .dye = 0,
+                                          .color = 0,
+                                          .value = 0,
+                                          .flags = 0,
+                                          .definition = 0,
+                                          .quantity = 1});
+              ClientReceive(ItemMsgEquipped{.inventoryId = ItemCliGetPlayerInventoryId(),
+                                            .equipSlot = ITEM_EQUIP_CHEST,
+                                            .itemId = ITEM,
+                                            .isActive = true});
+              EXPECT_EQ(ItemCliGetEquipSlot(ITEM), ITEM_EQUIP_CHEST);
+          })},
+         {.entersGame = false});
 }

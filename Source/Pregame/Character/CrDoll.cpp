@@ -30,7 +30,7 @@ bool IsItemReady(u32 itemId) {
     TArray<u32> fileIds;
     if (data.flags & ITEM_FLAG_COMPOSITE)
         CpsGetManifest({&data.fileId, 1}, &fileIds);
-    else
+    else if (data.fileId)
         fileIds.Add(data.fileId);
     bool isReady = true;
     for (const u32 fileId : fileIds) {
