@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlEdit.h"
 #include "Game/Char/CharCli.h"
@@ -106,7 +108,9 @@ private:
         TemplateData data = m_shown;
         for (u32& skillId : data.skills.skill)
             if (skillId < SKILLS) skillId = GmSkGetOriginal(skillId);
-        const std::u16string link = u'[' + GetText(TEMPLATES_CHILD_NAME) + u';' + data.Encode() + u']';
+        std::u16string name = GetText(TEMPLATES_CHILD_NAME);
+        std::ranges::replace(name, u';', u',');  // which ends the name in a link
+        const std::u16string link = u'[' + name + u';' + data.Encode() + u']';
         FrameBroadcastMsg(UI_MSG_CHAT_INSERT_TEXT, link.c_str());
     }
 
