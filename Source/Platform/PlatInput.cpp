@@ -127,11 +127,8 @@ constexpr PlatKeyRow s_keys[] = {
 
 std::mutex s_displayLock;
 Display* GetDisplay() {  // kept open; the caller holds the lock. Null: nobody would answer
-    static Display* s_display = [] {
-        Display* display = XOpenDisplay(nullptr);
-        if (display) PlatEndWithDisplay(display);
-        return display;
-    }();
+    static Display* s_display;
+    if (!s_display && (s_display = XOpenDisplay(nullptr))) PlatEndWithDisplay(s_display);
     return PlatDisplayIsLost() ? nullptr : s_display;
 }
 
