@@ -60,12 +60,12 @@ bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* confi
                              EGL_OPENGL_ES3_BIT,
                              EGL_COLOR_BUFFER_TYPE,
                              EGL_RGB_BUFFER,
-                             EGL_RED_SIZE,
-                             8,
+                             EGL_RED_SIZE,  // at least: more come first, and a 16-bit screen has no more
+                             5,
                              EGL_GREEN_SIZE,
-                             8,
+                             5,
                              EGL_BLUE_SIZE,
-                             8,
+                             5,
                              EGL_DEPTH_SIZE,
                              24,
                              EGL_STENCIL_SIZE,
@@ -91,8 +91,7 @@ bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* confi
             return true;
         }
     }
-    *config = configs[0];
-    return true;
+    return false;  // the window would show noise
 }
 
 EGLSurface PlatGlCreateSurface(EGLDisplay display, EGLConfig config, PlatWindow* window) {
