@@ -204,6 +204,7 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     reader.ReadTo(&s_login, sizeof s_login);
     if (EventContextIsPlayback()) {
         ParamLoad(&reader);
+        if (const char16_t* address = ParamGetString(PARAM_AUTHSRV); *address) NetSetAuthServer(address);
         PrefLoadLocal(reader.Rest());
     }
     if (*s_login.password && !EventContextIsPlayback())
