@@ -167,5 +167,5 @@ int main(int argc, char** argv) {
     }
     IoWaitForExit();
     MainShutdown();
-    return EventPlaybackIsAstray();
+    return EventPlaybackIsAstray() || DownloadLacksScreen();
 }

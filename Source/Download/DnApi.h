@@ -37,6 +37,7 @@ void DownloadStartHeadless(bool image, bool fqdn);
 EDownloadState DownloadHeadlessPoll();  // a step; again and again until one of the last three
 // The same with a window. Returns at the end: false, when this program has to end.
 bool DownloadStartWithWindow(bool installMode, bool image, bool updateOrRepair, bool fqdn);
+bool DownloadLacksScreen();  // that is why it has to end
 void DownloadCloseWindow();  // stays open until the game's own window is there
 
 // ---- While the game runs ----

@@ -136,6 +136,8 @@ namespace {
 
 constexpr u32 STEP_MS = 10;
 
+bool s_lacksScreen = false;
+
 class CUpdateLoop {
 public:
     CUpdateLoop(bool installMode, bool hasDiscs) : m_installMode(installMode), m_hasDiscs(hasDiscs) {
@@ -161,7 +163,8 @@ private:
 
     void OpenWindow() {
         s_dlg = m_installMode ? DnSplashCreateInstall(m_folder) : DnSplashCreateUpdate();
-        if (!s_dlg->IsOpen()) PlatSay(u"Ostrevale needs a screen: a desktop with X11, or with Wayland and Xwayland.");
+        s_lacksScreen = !s_dlg->IsOpen();
+        if (s_lacksScreen) PlatSay(u"Ostrevale needs a screen: a desktop with X11, or with Wayland and Xwayland.");
         s_track = ITrackBegin(false, false);
     }
 
@@ -249,6 +252,10 @@ bool DownloadStartWithWindow(bool installMode, bool image, bool updateOrRepair, 
     const bool mayStart = CUpdateLoop(installMode, updateOrRepair).Run();
     if (!mayStart) DownloadCloseWindow();
     return mayStart;
+}
+
+bool DownloadLacksScreen() {
+    return s_lacksScreen;
 }
 
 void DownloadCloseWindow() {
