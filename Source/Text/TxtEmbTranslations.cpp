@@ -5,13 +5,13 @@ namespace {
 
 constexpr TxtEmb s_german[] = {
     {TXT_EMB_INSTALLED_AT, u"Ostrevale ist zurzeit hier installiert:"},
-    {TXT_EMB_WHAT_TO_DO, u"Was möchten Sie tun?"},
+    {TXT_EMB_WHAT_TO_DO, u"Was möchtest du tun?"},
     {TXT_EMB_RUN, u"> Ostrevale von dort starten"},
     {TXT_EMB_REINSTALL, u"> Ostrevale dort neu installieren"},
     {TXT_EMB_UNINSTALL, u"> Ostrevale deinstallieren"},
     {TXT_EMB_CANT_INSTALL,
-     u"Installation nicht möglich\n\nOstrevale konnte nicht in den gewählten Ordner geschrieben werden. Bitte prüfen "
-     u"Sie, ob Sie dort Programme installieren dürfen und ob genügend Platz frei ist."},
+     u"Installation nicht möglich\n\nOstrevale konnte nicht in den gewählten Ordner geschrieben werden. Bitte prüfe, "
+     u"ob du dort Programme installieren darfst und ob genügend Platz frei ist."},
     {TXT_EMB_CHANGE, u"Ändern..."},
     {TXT_EMB_LOCATION, u"&Ort"},
     {TXT_EMB_FOLDERS, u"O&rdner"},
@@ -22,15 +22,15 @@ constexpr TxtEmb s_german[] = {
     {TXT_EMB_WEB_SITE, u"Ostrevale im Internet"},
     {TXT_EMB_SUPPORT_SITE, u"Hilfe zu Ostrevale"},
     {TXT_EMB_DISK_FULL,
-     u"Auf dem Datenträger, den Sie für Ostrevale gewählt haben, ist nicht genügend Platz frei.\n    Nötig:  %u MB\n   "
-     u" Frei:   %u MB\n\nBitte wählen Sie einen anderen Ort oder schaffen Sie dort Platz."},
+     u"Auf dem Datenträger, den du für Ostrevale gewählt hast, ist nicht genügend Platz frei.\n    Nötig:  %u MB\n   "
+     u" Frei:   %u MB\n\nBitte wähle einen anderen Ort oder schaffe dort Platz."},
     {TXT_EMB_UNINSTALLED, u"Ostrevale wurde deinstalliert."},
     {TXT_EMB_REPAIRING, u"Datenarchiv wird repariert..."},
     {TXT_EMB_CANT_CONNECT,
-     u"Keine Verbindung\n\nOstrevale erreicht das Netz von Halcyra nicht. Bitte prüfen Sie Ihre Internetverbindung "
-     u"oder versuchen Sie es in einigen Minuten noch einmal."},
+     u"Keine Verbindung\n\nOstrevale erreicht das Netz von Halcyra nicht. Bitte prüfe deine Internetverbindung "
+     u"oder versuche es in einigen Minuten noch einmal."},
     {TXT_EMB_CANT_OPEN_ARCHIVE,
-     u"Datenarchiv nicht lesbar\n\nOstrevale kann sein Datenarchiv %S nicht öffnen. Bitte prüfen Sie, ob die Datei "
+     u"Datenarchiv nicht lesbar\n\nOstrevale kann sein Datenarchiv %S nicht öffnen. Bitte prüfe, ob die Datei "
      u"gelesen und geschrieben werden darf und ob kein anderes Programm sie benutzt."},
     {TXT_EMB_ALREADY_RUNNING,
      u"Läuft bereits\n\nOstrevale kann nicht starten, weil es auf diesem Computer schon läuft oder weil ihm die Rechte "
@@ -46,43 +46,43 @@ constexpr TxtEmb s_german[] = {
     {TXT_EMB_FILE_REMAINING, u"noch %u Datei"},
     {TXT_EMB_FILES_REMAINING, u"noch %u Dateien"},
     {TXT_EMB_INSTALLING, u"Datenarchiv wird installiert..."},
-    {TXT_EMB_INSERT_DISC, u"Bitte legen Sie Disc %u ein."},
-    {TXT_EMB_VIRUS_SCANNER, u"Schalten Sie bei Problemen mit der Installation den Virenscanner aus."},
+    {TXT_EMB_INSERT_DISC, u"Bitte lege Disc %u ein."},
+    {TXT_EMB_VIRUS_SCANNER, u"Schalte bei Problemen mit der Installation den Virenscanner aus."},
     {TXT_EMB_CRASH_SEND, u"Bericht an Halcyra &senden"},
     {TXT_EMB_CRASH_DONT_SEND, u"Nicht senden"},
     {TXT_EMB_CRASH_INTRO,
-     u"Ein schwerer Fehler hat das Programm beendet. Wenn Sie ihn Halcyra melden, helfen Sie, dass er nicht wieder "
-     u"vorkommt. Drücken Sie dazu bitte auf den Knopf zum Senden."},
+     u"Ein schwerer Fehler hat das Programm beendet. Wenn du ihn Halcyra meldest, hilfst du, dass er nicht wieder "
+     u"vorkommt. Drücke dazu bitte auf den Knopf zum Senden."},
     {TXT_EMB_CRASH_PRIVACY,
-     u"Vielen Dank für Ihre Hilfe. Ihre E-Mail-Adresse wird nur für Fragen zu diesem Bericht verwendet."},
-    {TXT_EMB_CRASH_NOTES, u"&Bitte schreiben Sie hier, was zur Lösung des Problems helfen könnte."},
+     u"Vielen Dank für deine Hilfe. Deine E-Mail-Adresse wird nur für Fragen zu diesem Bericht verwendet."},
+    {TXT_EMB_CRASH_NOTES, u"&Bitte schreibe hier, was zur Lösung des Problems helfen könnte."},
     {TXT_EMB_CRASH_ADDRESS, u"E-Mail-&Adresse für Antworten mitsenden"},
-    {TXT_EMB_CRASH_SENT, u"Ihr Bericht ist bei Halcyra angekommen. Vielen Dank für Ihre Hilfe!"},
-    {TXT_EMB_CRASH_NOT_SENT, u"Ihr Bericht konnte nicht an Halcyra gesendet werden!"},
+    {TXT_EMB_CRASH_SENT, u"Dein Bericht ist bei Halcyra angekommen. Vielen Dank für deine Hilfe!"},
+    {TXT_EMB_CRASH_NOT_SENT, u"Dein Bericht konnte nicht an Halcyra gesendet werden!"},
     {TXT_EMB_CRASH_CANCEL, u"Abbrechen:%u"},
     {TXT_EMB_CRASH_DETAILS, u"Ein&zelheiten >>"},
     {TXT_EMB_ALERT_YES, u"Ja"},
     {TXT_EMB_ALERT_NO, u"Nein"},
-    {TXT_EMB_ALERT_CONTINUE, u"Möchten Sie fortfahren?"},
+    {TXT_EMB_ALERT_CONTINUE, u"Möchtest du fortfahren?"},
     {TXT_EMB_OLD_VIDEO_CARD,
-     u"Ostrevale kennt die Grafikkarte Ihres Computers nicht. Bitte stellen Sie sicher, dass sie die "
+     u"Ostrevale kennt die Grafikkarte deines Computers nicht. Bitte stelle sicher, dass sie die "
      u"Mindestanforderungen von Ostrevale erfüllt."},
     {TXT_EMB_DRIVER_ERROR,
      u"In der Grafikausgabe ist ein Fehler aufgetreten, nach dem Ostrevale beendet werden muss.\n\nDie Seite unter der "
      u"folgenden Adresse hilft weiter."},
     {TXT_EMB_NO_3D,
-     u"Die 3D-Ausgabe kann nicht gestartet werden. Bitte stellen Sie sicher, dass ein aktueller Grafiktreiber mit "
+     u"Die 3D-Ausgabe kann nicht gestartet werden. Bitte stelle sicher, dass ein aktueller Grafiktreiber mit "
      u"OpenGL ES 3 installiert ist: für die meisten Karten ist das Mesa.\n\nDie Seite unter der folgenden Adresse "
      u"hilft weiter."},
     {TXT_EMB_CANT_REVERT_VIDEO,
-     u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stellen Sie sicher, dass ein "
+     u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stelle sicher, dass ein "
      u"aktueller Grafiktreiber mit OpenGL ES 3 installiert ist: für die meisten Karten ist das Mesa.\n\nDie Seite "
      u"unter der folgenden Adresse hilft weiter."},
     {TXT_EMB_DIAG_TITLE, u"Ostrevale: Prüfung der Verbindung"},
     {TXT_EMB_DIAG_RUNNING, u"Der Weg zu den Servern wird geprüft. Das dauert ein paar Sekunden."},
     {TXT_EMB_DIAG_GOOD, u"Alle Server sind zu erreichen."},
     {TXT_EMB_DIAG_BAD,
-     u"Nicht alle Server sind zu erreichen. Bitte prüfen Sie Ihre Verbindung zum Internet, und ob eine Firewall "
+     u"Nicht alle Server sind zu erreichen. Bitte prüfe deine Verbindung zum Internet, und ob eine Firewall "
      u"Ostrevale daran hindert."},
     {TXT_EMB_DIAG_REPORT, u"Mehr verrät der Hilfe diese Datei:"},
 };
