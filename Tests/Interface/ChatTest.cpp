@@ -185,6 +185,7 @@ TEST_F(ChatDeathTest, EscapeClosesALineThatHasLostTheKeyboardAlsoWhereItLeavesWi
 TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
     Play({Do([] { Hear(COMM_TRADE, u"Mira Vale", u"Selling iron and amber."); }), Do([] {
               ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST));
+              EXPECT_EQ(CtlEditGetSelection(Get(NAME)).max, 0u) << "a long name would show its end";
               EXPECT_TRUE(Send(u"How much?") == u"\"Mira Vale,How much?");
 
               TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);  // the name is all selected

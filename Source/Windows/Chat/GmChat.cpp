@@ -250,7 +250,7 @@ class CGmChat : public CUiCtl {
         CtEditGetNameFragment(&name, &hadNameFocus);
         const char16_t* const lastName = CtEditGetLastWhisperName();
         SetText(m_messageId, message.Data());
-        SetText(m_nameId, name[0] || !lastName ? name.Data() : lastName);
+        SetName(name[0] || !lastName ? name.Data() : lastName);
 
         u32 state = PrefGetValue(PREF_VALUE_CHAT_STATE);
         if (state >= CHAT_STATE_NONE) state = CHAT_STATE_CLOSED;
@@ -316,21 +316,27 @@ class CGmChat : public CUiCtl {
         if (name && *name) {
             char16_t plainName[NET_NAME_CHARS];
             CtCopyPlainName(plainName, name, arrsize(plainName));
-            SetText(m_nameId, plainName);
+            SetName(plainName);
         } else if (!CtlEditGetTextLength(m_nameId) && CtEditGetLastWhisperName()) {
-            SetText(m_nameId, CtEditGetLastWhisperName());
+            SetName(CtEditGetLastWhisperName());
         }
         SetMessage(u"");
         if (name && *name) return Focus();
         AskName();
     }
 
+    void SetName(const char16_t* name) const {
+        CtlEditSetText(m_nameId, name);
+        ShowNameStart();
+    }
+    void ShowNameStart() const { CtlEditSetSelection(m_nameId, 0, 0); }  // a long one has no room in a small window
+
     // Whoever begins to whisper may name somebody else next, as "Ann, hello", and nobody but her may hear it. The last
     // name is selected: typing replaces it, while Enter, Tab and a comma keep it.
     void AskName() const {
         if (!FrameIsVisible(m_nameId)) return;
         FrameSetFocus(m_nameId);
-        CtlEditSetSelection(m_nameId, CtlEditGetTextLength(m_nameId), 0);
+        CtlEditSetSelection(m_nameId, 0, CtlEditGetTextLength(m_nameId));
     }
 
     void Focus() const {
@@ -356,6 +362,9 @@ class CGmChat : public CUiCtl {
                                                                                       FrameHasFocus(notify.frameId));
             case CTL_EDIT_NOTIFY_CHANGED:
                 return isMessage ? CheckText() : UpdateMessageLimit();
+            case CTL_EDIT_NOTIFY_BLUR:
+                if (!isMessage) ShowNameStart();
+                return;
             case CTL_EDIT_AUTO_NOTIFY_CHOSEN:
                 return FrameSetFocus(m_messageId);
             case GM_CHAT_EDIT_NOTIFY_COLOR:
