@@ -1,14 +1,18 @@
 #include <map>
 #include <set>
 
+#include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrText.h"
+#include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Party/PartySearch.h"
 #include "Game/Party/PartyWire.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Talking.h"
 #include "Interface/ToCreation.h"
+#include "Net/NetGame.h"
 #include "Pregame/Character/CrContext.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlPlace.h"
@@ -161,7 +165,10 @@ protected:
 }  // namespace
 
 TEST_P(TextRoomDeathTest, IsInWindows) {
-    Add({Read("the game")});
+    Add({Read("the game"), Do([] {
+             GcSendMessage(CharAskHeroAdd{.hero = 3});
+             PartyCliSearchPost(0, u"", 0);  // so that the board has a party with a hero
+         })});
     for (u32 dialog = DLG_AGENT_COMMANDERS; dialog < DLGS; ++dialog)
         Add({ReadIfItHasAKey(dialog)});
     for (const u32 command : {CONST_KEY_CHAT, CONST_KEY_OPTIONS})
@@ -170,6 +177,11 @@ TEST_P(TextRoomDeathTest, IsInWindows) {
          Do([] { ClientReceive(CharMsgSkillPlace{.skill = 1, .agentId = GetRealmPlayer().agent->id}); }),
          Read("the place for a skill"), Do([] { ClientReceive(PartyMsgRedirect{.isOffered = 1}); }), Read("the way on"),
          Do([] {
+             FrameBroadcastMsg(UI_MSG_CREDITS_OPEN);
+             const FrameId chapters = FrameGetChild(FrameGetChild(GetGameView(), CONTROL_CREDITS), 1);
+             FrameNotify(chapters, CTL_DROPLIST_NOTIFY_SELECT, 1);
+         }),
+         Read("the credits"), Do([] {
              CloseAll();
              Give(CONST_KEY_WORLD_MAP);
          }),

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr f32 COLUMN_WIDTHS[] = {200, 50, 60};  // leader, size, district; the description has the rest
+constexpr f32 COLUMN_WIDTHS[] = {200, 64, 60};  // leader, size, district; the description has the rest
 
 void PlaceColumns(CUiRoom& room, std::span<const i32, 4> children) {
     for (u32 i = 0; i < arrsize(COLUMN_WIDTHS); ++i) {

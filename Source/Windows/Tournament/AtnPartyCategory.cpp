@@ -63,7 +63,7 @@ class CAtnPartyRow : public CUiCtl {
             room.Place(CHILD_PLACE, LEFT, {.width = 40});
             room.Inset(2, FRAME_MARGIN_LEFT);
             for (const auto& [child, width] :
-                 {std::pair(CHILD_STATUS, 100.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
+                 {std::pair(CHILD_STATUS, 122.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
                 room.Place(child, RIGHT, {.width = width});
                 room.Inset(2, FRAME_MARGIN_RIGHT);
             }

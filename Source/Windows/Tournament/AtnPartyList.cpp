@@ -52,7 +52,7 @@ class CAtnPartyListHeader : public CUiCtl {
         room.TopLeft(CHILD_PLACE, {.width = 40});
         room.Inset(2, FRAME_MARGIN_LEFT);
         for (const auto& [child, width] :
-             {std::pair(CHILD_STATUS, 100.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
+             {std::pair(CHILD_STATUS, 122.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
             room.TopRight(child, {.width = width});
             room.Inset(2, FRAME_MARGIN_RIGHT);
         }
