@@ -5,6 +5,7 @@
 #include "Base/Cmd.h"
 #include "Base/Log.h"
 #include "Base/Path.h"
+#include "Net/Msg/ServerKey.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
@@ -84,6 +85,7 @@ bool Listen(CServer& server, u32 port) {
 }
 
 bool Start(CRealm& realm, CServer& server, HCmdParser options) {
+    if (!ServerKeyGetSecret(&realm.key, true)) return false;  // as the realm has said
     char16_t path[PATH_CHARS];
     if (const char16_t* files = CmdGetString(options, OPTION_FILES); *files) {
         if (!AddArchive(realm, files)) return false;
