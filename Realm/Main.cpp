@@ -3,11 +3,14 @@
 #include <cstdio>
 
 #include "Base/Cmd.h"
+#include "Base/ExeTime.h"
 #include "Base/Log.h"
 #include "Base/Path.h"
 #include "Net/Msg/ServerKey.h"
+#include "Platform/PlatAsyncFile.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
+#include "Platform/PlatOwned.h"
 #include "Platform/PlatShell.h"
 #include "Realm/Realm.h"
 
@@ -16,6 +19,8 @@
 //   Realm                                        serves the files of Qz.snapshot beside it
 //   Realm -world=Content/World                   lets people play in the sample world
 //   Realm -accounts=Mine.txt                     keeps the accounts there, not in Accounts.txt beside it
+//   Realm -players=players.lock                  ends when nobody has a share of that file's lock any more, nor a way
+//                                                back to a mission
 //   Realm -files=new.snapshot -older=old.snapshot
 //   Realm -program=Qz -programid=386667 -programbuild=37958
 //                                                clients of another number become this program; the makers' signature,
@@ -32,6 +37,7 @@ enum EOption : u32 {
     OPTION_PROGRAM_BUILD,
     OPTION_WORLD,
     OPTION_ACCOUNTS,
+    OPTION_PLAYERS,
 };
 constexpr CmdDefinition OPTIONS[] = {
     {CMD_TYPE_UNSIGNED, u"port", OPTION_PORT},
@@ -42,6 +48,7 @@ constexpr CmdDefinition OPTIONS[] = {
     {CMD_TYPE_UNSIGNED, u"programbuild", OPTION_PROGRAM_BUILD},
     {CMD_TYPE_STRING, u"world", OPTION_WORLD},
     {CMD_TYPE_STRING, u"accounts", OPTION_ACCOUNTS},
+    {CMD_TYPE_STRING, u"players", OPTION_PLAYERS},
 };
 constexpr u32 LOCAL_HOST = 0x7F000001;
 constexpr u16 DEFAULT_PORT = 6112;
@@ -121,6 +128,18 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     return true;
 }
 
+// Once the realm has the file's lock for itself it keeps it: whoever wants to play now waits until it has ended.
+bool IsDeserted(const CRealm& realm, const std::u16string& players) {
+    constexpr u32 INTERVAL_MS = 500;
+    static u32 s_last = ExeTimeGetMs();
+    static TOwned<PlatAsyncFile, PlatAsyncFileClose> s_lock;
+    if (players.empty() || ExeTimeGetMs() - s_last < INTERVAL_MS || realm.players.AreOnMission()) return false;
+    s_last = ExeTimeGetMs();
+    PlatAsyncFileInfo info;
+    s_lock.reset(PlatAsyncFileOpen(players.c_str(), PLAT_OPEN_WRITE, &info));
+    return s_lock || PlatLastError() == PLAT_ERROR_FILE_NOT_FOUND;
+}
+
 }  // namespace
 
 int main() {
@@ -130,10 +149,11 @@ int main() {
     CServer server(&realm);
     const HCmdParser options = CmdParserCreate(OPTIONS);
     const bool isReady = CmdParse(options) && Start(realm, server, options);
+    const std::u16string players = CmdGetString(options, OPTION_PLAYERS);
     HandleClose(options);
     if (!isReady) return 1;
     PlatOnEndRequest([] { s_isEnding = true; });
-    while (!s_isEnding) {
+    while (!s_isEnding && !IsDeserted(realm, players)) {
         server.Run(TICK_MS);
         realm.Step();
     }

@@ -123,6 +123,11 @@ void CPlayers::EraseIf(const Condition& condition) {
     });
 }
 
+bool CPlayers::AreOnMission() const {
+    return std::ranges::any_of(m_players,
+                               [](const auto& p) { return p->zone && !p->zone->map.isOutpost && !p->isObserver; });
+}
+
 bool CPlayers::Keep(Player& player) {
     Character* const character = player.account->Find(player.character.c_str());
     return character && player.hasSheet && SheetKeep(player.sheet, player.account, character);

@@ -144,6 +144,7 @@ public:
     void Remove(const Account& account);
     void RemoveGone();
     bool Keep(Player& player);  // his sheet with his account; true: something has changed
+    bool AreOnMission() const;  // some of them, or they may come back to one: it would end with the realm
     const std::vector<std::unique_ptr<Player>>& GetAll() const { return m_players; }
 
 private:
