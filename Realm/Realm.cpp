@@ -85,15 +85,18 @@ void CRealm::LockUnreadable() {
     }
 }
 
-// Those whose game was going on when the realm ended, with their parties.
+// Those whose game was going on when the realm ended, with their parties. A mission has ended, too: they are where it
+// is entered.
 void CRealm::AwaitPlayers() {
     std::map<u32, std::shared_ptr<Party>> parties;  // by their leaders
     for (u32 place = 1; const auto& account : accounts.GetAll()) {
         const Game& game = account->game;
         const u32 own = place++, leader = game.leader ? game.leader : own;
         const Character* const character = account->Find(game.character.c_str());
-        if (!character || character->status || !world.FindMap(game.mapId)) continue;
-        Player& player = players.Admit(*account, character->name, game.mapId);
+        const MapInfo* map = world.FindMap(game.mapId);
+        if (map && !map->isOutpost) map = world.FindMap(map->nextMap);
+        if (!character || character->status || !map) continue;
+        Player& player = players.Admit(*account, character->name, map->id);
         player.hall = game.hall;
         player.sheet.companions = SheetLoad(world, *account, *character)->companions;
         const std::shared_ptr<Party> party = parties.try_emplace(leader, player.party).first->second;

@@ -38,6 +38,13 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
     const bool isOwnGame = request.kind == NET_GAME_BY_KEY && (request.key == account.key || isOnHisWay);
     if (request.kind != NET_GAME_CHARACTER_CREATION && !isOwnGame && !character)
         return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    // Where his party awaits him after a restart of the realm he comes back to it.
+    const auto admit = [&](u32 mapId) -> Player& {
+        const bool isAwaited = own && !own->session && !own->zone && own->character == name && own->mapId == mapId;
+        if (!isAwaited) return players.Admit(account, name, mapId);
+        own->key = MakeKey();
+        return *own;
+    };
     switch (request.kind) {
         case NET_GAME_BY_KEY: {
             if (!isOwnGame) return Grant(session, AdmitToHall(realm, account, name, request.key), request.transaction);
@@ -53,10 +60,10 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
                 return Grant(session, players.AdmitHome(*own), request.transaction);
             if (map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_GUILD_HALL)
                 return Grant(session, AdmitToHall(realm, account, name, {}), request.transaction);
-            return Grant(session, players.Admit(account, name, request.mapId), request.transaction);
+            return Grant(session, admit(request.mapId), request.transaction);
         }
         case NET_GAME_RETURN_POINT:
-            return Grant(session, players.Admit(account, name, MAP_START), request.transaction);
+            return Grant(session, admit(MAP_START), request.transaction);
         case NET_GAME_CHARACTER_CREATION:
             return Grant(session, players.Admit(account, {}, MAP_START), request.transaction);
         default:

@@ -73,6 +73,8 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
         session.SetCharacter(last->name);
         StrCopy(done.characterName, last->name.c_str(), AUTH_NAME);
     }
+    const Player* const player = session.GetRealm().players.Find(*account);
+    done.hasGame = player && (player->zone || !player->party->zone.expired());  // not one that ended with the realm
     session.Say(done);
     FriendsSayAll(session);
 }

@@ -253,14 +253,15 @@ struct AuthCharacter {  // of the list; also by itself, when one was created
 };
 struct AuthLoginDone {
     static constexpr MsgField FIELDS[] = {69,      MSG_U32, MSG_U32, MSG_KEY, MsgText(AUTH_NAME),
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U16, MSG_U16, MSG_U16,
-                                          MSG_U16};
+                                          MSG_U8,  MSG_U32, MSG_U32, MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32, MSG_U32, MSG_U16, MSG_U16,
+                                          MSG_U16, MSG_U16};
     u32 id = FIELDS[0];
     u32 transaction;
     u32 result;
     GameKey loginKey;                   // the account's own
-    char16_t characterName[AUTH_NAME];  // whose last game still runs; empty: none
+    char16_t characterName[AUTH_NAME];  // who played last; empty: nobody knows
+    u32 hasGame;                        // the last one still runs
     i32 territories[4];
     i32 refusedTerritory;
     u32 suspensionMinutes;

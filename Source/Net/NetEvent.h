@@ -64,6 +64,7 @@ struct NetLogin {  // NET_EVENT_LOGIN
     char16_t accountName[NET_ACCOUNT_CHARS];  // as it was typed
     u32 licenceVersion;                       // that the account has accepted
     GameKey loginKey;                         // the account's own
+    bool hasGame;                             // its last one still runs
     i32 territories[4];
     i32 refusedTerritory;  // of NET_ERR_TERRITORY
     ExeAddress server;

@@ -107,6 +107,7 @@ void OnSuccess(const AuthLoginDone& message) {
 void FillRecord(NetLogin& record, const AuthLoginDone& message) {
     if (!message.result) record.licenceVersion = s_state.account.licenceVersion;
     record.loginKey = message.loginKey;
+    record.hasGame = message.hasGame;
     std::ranges::copy(message.territories, record.territories);
     record.server = MsgConnGetServer(MSG_CHANNEL_AUTH);
     record.refusedTerritory = message.refusedTerritory;

@@ -268,8 +268,12 @@ void OnLoggedIn(const NetLogin& login) {
     InInstallSetTerritory(static_cast<u32>(territory));
     PrefSetValue(PREF_VALUE_TERRITORY, static_cast<u32>(territory));
     CheckLanguage();
-    if (MissionCliReconnectRecordMatches(login.loginKey))
-        AskReconnect(GAME_CHILD_RECONNECT_LOGIN, false, TEXT_RECONNECT_LOGIN);
+    if (MissionCliReconnectRecordMatches(login.loginKey)) {
+        if (login.hasGame)
+            AskReconnect(GAME_CHILD_RECONNECT_LOGIN, false, TEXT_RECONNECT_LOGIN);
+        else
+            MissionCliDeleteReconnectRecord();
+    }
     if (PrefGetFlag(PREF_FLAG_CONCISE_OFFER))
         UiScreenCreate(UI_SCREEN_CONCISE_SKILLS, s_frameId, 0, GAME_CHILD_CONCISE_SKILLS);
 }

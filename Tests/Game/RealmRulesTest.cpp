@@ -1236,6 +1236,57 @@ TEST(RealmKeeps, PartiesWithoutThoseWhoHaveGoneOn) {
     RemoveAccounts(path);
 }
 
+TEST(RealmKeeps, APartyWhereTheMissionIsEnteredThatHasEndedWithIt) {
+    constexpr const char16_t* CLEO = u"Cleo Reed";
+    const std::string path = testing::TempDir() + "RealmEnded" + std::to_string(getpid());
+    const auto hasGame = [](CRealm& realm, Account& account) {
+        AuthLogin wish{.transaction = 1, .account = {}, .ticket = realm.accounts.GiveTicket(account)};
+        StrCopy(wish.account, account.email.c_str(), arrsize(wish.account));
+        AuthLoginDone answer{};
+        answer.transaction = wish.transaction;
+        answer.loginKey = account.key;
+        answer.hasGame = true;
+        CTestLogin login(realm, account);
+        login.Ask(wish);
+        return login.HasHeard(answer);
+    };
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        CTestPlayer anna(realm, ANNA, QUAY), cleo(realm, CLEO, QUAY);
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+        cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        EXPECT_FALSE(realm.players.AreOnMission());
+        anna.Ask(PartyCmdEnter{.isFirst = 1});
+        for (CTestPlayer* const player : {&anna, &cleo}) {
+            player->FollowTravel();
+            player->CutOff();
+        }
+        EXPECT_TRUE(realm.players.AreOnMission());
+        EXPECT_TRUE(hasGame(realm, *anna.GetAccount()));
+    }
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    EXPECT_FALSE(realm.players.AreOnMission());
+    const auto comeBack = [&](const char16_t* name) {
+        Account& account = *realm.accounts.FindByCharacter(name);
+        EXPECT_FALSE(hasGame(realm, account));
+        AuthCharacterPlay play{};
+        StrCopy(play.name, name, arrsize(play.name));
+        AuthGameRequest request{};
+        request.kind = NET_GAME_BY_MAP;
+        request.mapId = QUAY;
+        CTestLogin login(realm, account);
+        login.Ask(play);
+        login.Ask(request);
+        return realm.players.Find(account);
+    };
+    const Player *const anna = comeBack(ANNA), *const cleo = comeBack(CLEO);
+    EXPECT_EQ(anna->mapId, QUAY);
+    EXPECT_EQ(anna->party, cleo->party);
+    RemoveAccounts(path);
+}
+
 TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
     const std::string path = testing::TempDir() + "RealmMoved" + std::to_string(getpid());
     {

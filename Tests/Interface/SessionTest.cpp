@@ -355,6 +355,28 @@ TEST_F(SessionDeathTest, WhoDoesntWantToReturnLeavesHisGame) {
          {.mapId = MISSION});
 }
 
+TEST_F(SessionDeathTest, WhoseGameHasEndedIsntAskedWhetherToReturn) {
+    static std::optional<CLateFile> s_wayBack;
+    Play({Do([] {
+              s_wayBack.emplace(FILE_RECONNECT);
+              s_wayBack->Come();
+              SetNetwork(false);
+          }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_NO),
+          Do(
+              [] {
+                  s_wayBack->Come();
+                  GetRealm().players.Remove(GetAnna());
+              },
+              0),
+          AwaitSelection(), Do([] {
+              EXPECT_FALSE(UiGameGetScreen(GAME_CHILD_RECONNECT_LOGIN));
+              EXPECT_FALSE(HasWayBack());
+          })},
+         {.mapId = MISSION});
+}
+
 // At the selection she has lost the connection. The next request brings it back.
 TEST_F(SessionDeathTest, FriendsSeeWhoPlaysAfterABreak) {
     Play({LeaveToCharacters(), AwaitSelection(), Do([] {
