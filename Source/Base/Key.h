@@ -46,6 +46,7 @@ enum EKey : u32 {
     KEY_KEYPAD_ENTER = 105,
     KEY_KEYPAD_MINUS = 106,
     KEY_MOUSE_LEFT = 107,  // and the other buttons of the mouse
+    KEY_ALT_GR = 114,      // no modifier
     KEY_UNKNOWN = 116,
     KEYS = 117,
 };

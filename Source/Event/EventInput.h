@@ -27,7 +27,8 @@ struct EventMouse {
 struct EventKey {
     u32 key = 0;     // of characters: a UTF-16 unit in the low half
     u32 repeat = 0;  // not 0 = repeated by itself
-    u32 modifiers = 0;
+    u32 modifiers : 16 = 0;
+    u32 sign : 16 = 0;  // of a press: the Latin letter or sign that it types on the user's keyboard
 };
 
 struct EventTouch {

@@ -62,7 +62,7 @@ EventMouse MouseEvent(u32 button, u32 flags, Coord2f point) {
 
 // ---- Keys ----
 
-void OnKey(CEvtQueue& queue, bool isDown, u32 key, u32 repeat) {
+void OnKey(CEvtQueue& queue, bool isDown, u32 key, u32 repeat, u32 sign = 0) {
     if (!isDown && !s_os.keys.IsSet(key)) {
         if (key != KEY_PRINT_SCREEN) return;  // of which the system reports only the release
         OnKey(queue, true, key, 0);
@@ -75,7 +75,7 @@ void OnKey(CEvtQueue& queue, bool isDown, u32 key, u32 repeat) {
         s_os.keys.ClearBit(key);
         s_os.modifiers &= ~modifier;
     }
-    queue.AppendValue(isDown ? EVENT_KEY_DOWN : EVENT_KEY_UP, EventKey{key, repeat, s_os.modifiers});
+    queue.AppendValue(isDown ? EVENT_KEY_DOWN : EVENT_KEY_UP, EventKey{key, repeat, s_os.modifiers, sign});
 }
 
 void OnDeactivate(CEvtQueue& queue) {
@@ -235,7 +235,7 @@ void Translate(CEvtQueue& queue, const OsInputEvent& event) {
             break;
         case OS_INPUT_KEY_DOWN:
         case OS_INPUT_KEY_UP:
-            OnKey(queue, event.type == OS_INPUT_KEY_DOWN, event.a, event.b);
+            OnKey(queue, event.type == OS_INPUT_KEY_DOWN, event.a, event.b, static_cast<u32>(event.x));
             break;
         case OS_INPUT_FOCUS_LOST:
             queue.Append(EVENT_FOCUS_LOST, {});

@@ -74,6 +74,7 @@ void HideSecrets(u32 id, std::span<u8> payload) {
     std::memcpy(&key, payload.data(), sizeof key);
     if (isChar ? key.key < u' ' : !TypesCharacter(key.key)) return;
     key.key = isChar ? u'*' : u'X';
+    key.sign = 0;
     std::memcpy(payload.data(), &key, sizeof key);
 }
 

@@ -49,6 +49,7 @@ bool TranslateKey(const Record& record, OsInputEvent* event) {
     event->type = isDown ? OS_INPUT_KEY_DOWN : OS_INPUT_KEY_UP;
     event->a = key;
     event->b = lParam & PLAT_KEY_REPEAT;
+    event->x = record.lParam >> PLAT_KEY_SIGN_SHIFT & 0xFFFF;
     return true;
 }
 
@@ -242,11 +243,6 @@ char16_t OsKeyGetChar(u32 key) {
     const u32 virtualKey = OsKeyToVirtual(key);
     if (virtualKey == OS_KEY_UNKNOWN) return 0;
     return PlatKeyGetChar(virtualKey & ~OS_KEY_EXTENDED, virtualKey & OS_KEY_EXTENDED);
-}
-
-char16_t OsKeyGetShiftChar(u32 key) {
-    const u32 virtualKey = OsKeyToVirtual(key);
-    return virtualKey == OS_KEY_UNKNOWN ? u'\0' : PlatKeyGetShiftChar(virtualKey);
 }
 
 u32 OsKeyGetShortcut(u32 key) {

@@ -22,7 +22,7 @@ enum EOsInput : u32 {
     OS_INPUT_IME_READING_CLOSED,
     OS_INPUT_IME_SELECTION,    // x caret, a start, b end
     OS_INPUT_IME_COMPOSITION,  // data
-    OS_INPUT_KEY_DOWN,         // a key, b repeated
+    OS_INPUT_KEY_DOWN,         // a key, b repeated, x the Latin letter or sign that it types
     OS_INPUT_KEY_UP,
     OS_INPUT_FOCUS_LOST,
     OS_INPUT_MOUSE_DELTA,  // x, y motion of a captured pointer
@@ -61,11 +61,10 @@ bool OsInputCaptureBegin();  // hides the pointer and holds it in place
 void OsInputCaptureEnd();
 
 // ---- Keys as they are at this moment ----
-bool OsKeyIsDown(u32 key);            // Alt, Ctrl, Shift, Space and the right arrow only
-bool OsKeyIsToggled(u32 key);         // Caps Lock only
-char16_t OsKeyGetChar(u32 key);       // what the key's place gives in the user's layout; 0 for none
-char16_t OsKeyGetShiftChar(u32 key);  // and with Shift
-u32 OsKeyGetShortcut(u32 key);        // which key it is together with Ctrl: the one whose letter stands on it
+bool OsKeyIsDown(u32 key);       // Alt, Ctrl, Shift, Space and the right arrow only
+bool OsKeyIsToggled(u32 key);    // Caps Lock only
+char16_t OsKeyGetChar(u32 key);  // what the key's place gives in the user's layout; 0 for none
+u32 OsKeyGetShortcut(u32 key);   // which key it is together with Ctrl: the one whose letter stands on it
 
 // ---- Input methods, for the control that is edited (Event/Ime.h) ----
 void OsInputImeSetText(std::u16string_view text);  // without its terminator

@@ -5,7 +5,6 @@
 
 #include "Base/Key.h"
 #include "Event/Event.h"
-#include "Event/OsInput.h"
 #include "Frame/FrInternal.h"
 #include "Frame/FrKeyPress.h"
 
@@ -80,7 +79,7 @@ bool KeyPrefer(const Frame* best, u32 bestFlags, const Frame* candidate, u32 can
 }
 
 bool ModifiersMatch(const KeyRecord& record, u32 modifiers) {
-    if (record.flags & FRAME_KEY_ANY_MODIFIERS) return true;
+    if (record.flags & (FRAME_KEY_ANY_MODIFIERS | FRAME_KEY_SIGN)) return true;
     u32 required = 0;
     if (record.flags & FRAME_KEY_ALT || record.key == KEY_ALT) required |= EVENT_MODIFIER_ALT;
     if (record.flags & FRAME_KEY_CTRL || record.key == KEY_CTRL) required |= EVENT_MODIFIER_CTRL;
@@ -124,16 +123,17 @@ KeyTarget FindTarget(const EventKey& event, Frame* focus) {
     const auto offer = [&](const KeyTarget& candidate) {
         if (KeyPrefer(target.frame, target.flags, candidate.frame, candidate.flags, event.key)) target = candidate;
     };
-    const u32 sign = event.modifiers == EVENT_MODIFIER_SHIFT && event.key < KEYS ? OsKeyGetShiftChar(event.key) : 0;
+    const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
+    const KeyRecord* const mapped =
+        command != event.key ? KeyFindRegistration(command, event.modifiers, event.key) : nullptr;
+    const KeyRecord* own = KeyFindRegistration(event.key, event.modifiers, event.key, event.sign);
+    const bool isPlain = !event.modifiers && !FindPress(KEY_ALT_GR);
+    if (isPlain && own && own->flags & FRAME_KEY_SIGN && mapped && mapped->frame != own->frame)
+        own = KeyFindRegistration(event.key, event.modifiers, event.key);
     // A gamepad sends commands. They are for whoever has registered them, and mean nothing to a control with the focus.
-    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key, sign);
     if (event.key < KEYS || !own) offer({focus, 0, event.key});
     if (own) offer({own->frame, own->flags, own->key});
-    const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
-    if (command != event.key) {
-        if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))
-            offer({mapped->frame, mapped->flags, command});
-    }
+    if (mapped) offer({mapped->frame, mapped->flags, command});
     return target;
 }
 

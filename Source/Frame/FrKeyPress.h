@@ -6,7 +6,8 @@
 // For FrameRegisterKey:
 constexpr u32 FRAME_KEY_NOT_ESCAPE = 0x100;  // a command that this frame doesn't take from Escape
 constexpr u32 FRAME_KEY_ON_TOP = 0x200;      // before all that lies lower, even with FRAME_KEY_PRIORITY
-// With FRAME_KEY_SHIFT: not a key but the sign that is typed, wherever the user's keyboard has it.
+// Not a key but the sign that is typed, wherever the user's keyboard has it. What the key commands another frame comes
+// first, unless it takes Shift or AltGr to type the sign.
 constexpr u32 FRAME_KEY_SIGN = 0x400;
 
 // While a frame handles a press: what was pressed. A gamepad presses commands.

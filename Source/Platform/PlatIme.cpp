@@ -47,10 +47,11 @@ void PlatImeOpen() {
     PlatImeEnable(false);
 }
 
-void PlatImeOnKey(bool isDown, bool isRepeated, u32 modifiers) {
-    s_isShortcut = isDown && modifiers & KMOD_CTRL && !(modifiers & (KMOD_RALT | KMOD_MODE));
+bool PlatImeOnKey(bool isDown, bool isRepeated, u32 modifiers) {
+    s_isShortcut = isDown && modifiers & KMOD_CTRL && !(modifiers & PLAT_ALT_GR);
     s_isKeyFresh = isDown;
     s_isKeyRepeated = isRepeated;
+    return isDown && !s_isShortcut;
 }
 
 void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey) {

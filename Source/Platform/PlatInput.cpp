@@ -184,12 +184,16 @@ bool PlatKeyIsToggled(u32 virtualKey) {
 }
 
 // What it types in the layout that is on now: SDL doesn't hear when the user goes on to his next one.
-static KeySym GetSymbol(u32 scanCode, bool isShifted) {
-    const std::lock_guard lock(s_displayLock);
-    Display* const display = GetDisplay();
+static KeySym GetSymbol(Display* display, u32 scanCode, u32 modifiers /* of SDL */) {
     XkbStateRec state;
     if (!display || XkbGetState(display, XkbUseCoreKbd, &state)) return NoSymbol;
-    return XkbKeycodeToKeysym(display, static_cast<KeyCode>(scanCode + 8), state.group, isShifted);
+    u32 held = 0, unused;
+    if (modifiers & KMOD_SHIFT) held |= ShiftMask;
+    if (modifiers & KMOD_CAPS) held |= LockMask;
+    if (modifiers & PLAT_ALT_GR) held |= XkbKeysymToModifiers(display, XK_ISO_Level3_Shift);
+    KeySym key = NoSymbol;
+    XkbLookupKeySym(display, static_cast<KeyCode>(scanCode + 8), XkbBuildCoreState(held, state.group), &unused, &key);
+    return key;
 }
 
 // A key that only puts an accent on the next letter is called by the accent. 0 for what is no Latin letter or sign.
@@ -201,10 +205,12 @@ static char16_t GetLatin(KeySym key) {
 
 char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended) {
     static const locale_t s_allAlphabets = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    const std::lock_guard lock(s_displayLock);
     for (const PlatKeyRow& row : s_keys) {
         if (row.virtualKey != virtualKey || row.isExtended != isExtended) continue;
         SDL_Keycode code = SDL_GetKeyFromScancode(row.sdl);  // 0 before there are windows
-        if (const char16_t latin = code && !isExtended ? GetLatin(GetSymbol(row.scanCode, false)) : u'\0') code = latin;
+        const KeySym key = code && !isExtended ? GetSymbol(GetDisplay(), row.scanCode, 0) : NoSymbol;
+        if (const char16_t latin = GetLatin(key)) code = latin;
         if (code > 0xFFFF) return 0;  // it types nothing
         const wint_t letter = static_cast<wint_t>(code);
         return static_cast<char16_t>(s_allAlphabets ? towupper_l(letter, s_allAlphabets) : towupper(letter));
@@ -212,18 +218,10 @@ char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended) {
     return 0;
 }
 
-char16_t PlatKeyGetShiftChar(u32 virtualKey) {
-    static constexpr struct {
-        u32 first;
-        std::u16string_view signs;
-    } US_KEYS[] = {{'0', u")!@#$%^&*("}, {0xBA, u":+<_>?~"}, {0xDB, u"{|}\""}};
-    for (const PlatKeyRow& row : s_keys) {
-        if (row.virtualKey != virtualKey || row.isExtended) continue;
-        if (const KeySym key = GetSymbol(row.scanCode, true)) return GetLatin(key);
-        for (const auto& [first, signs] : US_KEYS)  // without a display
-            if (virtualKey - first < signs.size()) return signs[virtualKey - first];
-    }
-    return 0;
+char16_t PlatKeyGetSign(void* xDisplay, const PlatKeyRow& row, u32 modifiers) {
+    if (row.sdl == SDL_SCANCODE_KP_DIVIDE) return u'/';
+    const KeySym key = row.isExtended ? NoSymbol : GetSymbol(static_cast<Display*>(xDisplay), row.scanCode, modifiers);
+    return key == XK_dead_diaeresis ? u'"' : GetLatin(key);  // it waits for a letter, and with a space it types that
 }
 
 // ---- Gamepads ----

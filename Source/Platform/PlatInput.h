@@ -11,7 +11,6 @@ bool PlatKeyIsToggled(u32 virtualKey);  // Caps Lock and its like
 u32 PlatKeyFromScan(u32 scanCode);  // the virtual key at that place of a US keyboard; 0 for none
 // What the user's layout has at the place of the US key; letters as capitals.
 char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended);
-char16_t PlatKeyGetShiftChar(u32 virtualKey);  // with Shift; 0 for what is no Latin letter or sign
 
 struct PlatGamepad {
     i16 leftX, leftY, rightX, rightY;  // y upwards

@@ -223,10 +223,12 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
     if (row->isExtended) lParam |= PLAT_KEY_EXTENDED;
     if (event.repeat || !isDown) lParam |= PLAT_KEY_REPEAT;
     s_keyModifiers = event.keysym.mod;
-    PlatImeOnKey(isDown, event.repeat, s_keyModifiers);
+    const bool types = PlatImeOnKey(isDown, event.repeat, s_keyModifiers) && !IsSystemKey();
+    const i64 sign = types ? PlatKeyGetSign(PlatWindowGetNative(window).display, *row, s_keyModifiers) : 0;
     const u32 message = isDown ? PLAT_MSG_KEYDOWN : PLAT_MSG_KEYUP;
     constexpr u32 toSystem = PLAT_MSG_SYSKEYDOWN - PLAT_MSG_KEYDOWN;
-    PlatWindowPost(window, IsSystemKey() ? message + toSystem : message, row->virtualKey, lParam);
+    PlatWindowPost(window, IsSystemKey() ? message + toSystem : message, row->virtualKey,
+                   lParam | sign << PLAT_KEY_SIGN_SHIFT);
 
     // Keys that type a control character send no text event.
     const u8 key = row->virtualKey;

@@ -58,6 +58,7 @@ enum EPlatKey : u32 {
     PLAT_KEY_SCAN_SHIFT = 16,  // 8 bits: the place of the key, as a scan code of set 1
     PLAT_KEY_EXTENDED = 1u << 24,
     PLAT_KEY_REPEAT = 1u << 30,  // was down before; set for every release
+    PLAT_KEY_SIGN_SHIFT = 32,    // 16 bits: the Latin letter or sign that a press types, or 0
 };
 
 constexpr i64 PlatMakePoint(i32 x, i32 y) {

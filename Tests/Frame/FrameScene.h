@@ -118,9 +118,9 @@ public:
         event.wheel = amount;
         MouseOnWheelEvent(event);
     }
-    void KeyDown(u32 key, bool repeat = false) {
+    void KeyDown(u32 key, bool repeat = false, char16_t sign = 0) {
         m_keys.push_back(key);
-        KeyOnDownEvent({key, repeat, m_modifiers});
+        KeyOnDownEvent({key, repeat, m_modifiers, sign});
     }
     void KeyUp(u32 key) { KeyOnUpEvent({key, 0, m_modifiers}); }
     void Char(char16_t character, bool repeat = false) { KeyOnCharEvent({character, repeat, m_modifiers}); }

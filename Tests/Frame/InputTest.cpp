@@ -352,7 +352,6 @@ TEST(FrameDrag, KeepsACopyOfTheDataAndMayBeginAgainAtItsEnd) {
 }
 
 TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
-    unsetenv("DISPLAY");  // for a US keyboard
     const auto focusOnA = [](CFrameScene& s) {
         TwoFrames(s);
         FrameSetFocus(s.Id("a"));
@@ -379,16 +378,15 @@ TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
          type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "b.key72 b.keyup72"},
         {"one modifier too many", with('H', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT),
          type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "a.key72 a.keyup72"},
-        {"a sign wherever it is typed", with('$', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT | FRAME_KEY_SIGN),
-         type('4', EVENT_MODIFIER_SHIFT), "b.key36 b.keyup36"},
-        {"and only there", with('$', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT | FRAME_KEY_SIGN),
+        {"a sign wherever it is typed, and only there", with('$', FRAME_KEY_PRIORITY | FRAME_KEY_SIGN),
          [](CFrameScene& s) {
-             s.KeyDown('4');
-             s.KeyUp('4');
+             s.KeyDown(KEY_RIGHT_BRACKET, false, u'$');
              s.SetModifiers(EVENT_MODIFIER_SHIFT);
+             s.KeyDown('4', false, u'$');
+             s.KeyDown('5', false, u'%');
              s.KeyDown(KEY_F1 + 4);  // which has the sign's number
          },
-         "a.key52 a.keyup52 a.key36"},
+         "b.key36 b.key36 a.key53 a.key36"},
         {"any modifiers lose to the right ones",
          [](CFrameScene& s) {
              TwoFrames(s);
@@ -474,6 +472,19 @@ TEST(FrameKey, CommandsComeFromTheRemapTable) {
     scene.KeyDown('W');
     scene.KeyUp('W');
     EXPECT_EQ(scene.Log(), "b.key200 b.keyup200");
+    FrameRegisterKey(scene.Id("a"), '#', FRAME_KEY_SIGN);
+    FrameRegisterKey(scene.Id("b"), '!', FRAME_KEY_SIGN);
+    const auto typeBoth = [&] {
+        for (const char16_t sign : {u'#', u'!'}) {
+            scene.KeyDown('W', false, sign);
+            scene.KeyUp('W');
+        }
+        return scene.Log();
+    };
+    EXPECT_EQ(typeBoth(), "b.key200 b.keyup200 b.key33 b.keyup33") << "a command of another frame comes first";
+    scene.KeyDown(KEY_ALT_GR);
+    EXPECT_EQ(typeBoth(), "a.key35 a.keyup35 b.key33 b.keyup33");
+    scene.KeyUp(KEY_ALT_GR);
     u32 cursor = 0, key = 0;
     EXPECT_TRUE(FrameEnumKeyRemap(200, &cursor, &key));
     EXPECT_EQ(key, u32{KEY_UP});

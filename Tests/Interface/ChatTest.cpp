@@ -147,6 +147,12 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
         {KEY_BACKSLASH, u'#', 0, u"#hm"},
         {'1', u'!', FRAME_MODIFIER_SHIFT, u"!hm"},
     };
+    static const std::remove_extent_t<decltype(s_lines)> s_firstKeys[] = {
+        {'7', u'/', FRAME_MODIFIER_SHIFT, u"/hm"},  // German
+        {KEY_SLASH, u'!', 0, u"!hm"},               // French
+        {KEY_RIGHT_BRACKET, u'$', 0, u"$hm"},
+        {KEY_SLASH, u'/', 0, u"/hm"},
+    };
     Play({Do([] {
         Hear(COMM_WHISPER, u"Ann", u"Are you there?");
         for (const auto& line : s_lines) {
@@ -155,7 +161,13 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
             if (line.sign == u'"') PressKey(KEY_TAB);  // to her who spoke last
             EXPECT_TRUE(Send(u"hm") == line.sent) << &line - s_lines;
         }
-        for (const bool hasGuild : {true, false}) {  // also without a line
+        for (const auto& line : s_firstKeys) {  // also without a line
+            TypeKey(line.key, line.sign, line.modifiers);
+            EXPECT_TRUE(Send(u"hm") == line.sent) << &line - s_firstKeys;
+        }
+        TypeKey('3', u'"');  // French
+        EXPECT_FALSE(FrameGetFocus()) << "a skill's key";
+        for (const bool hasGuild : {true, false}) {
             if (!hasGuild) FrameBroadcastMsg(UI_MSG_GUILD_RESET);
             TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
             PressKey(KEY_TAB);

@@ -49,7 +49,7 @@ inline void DoubleClickOn(FrameId id) {
 }
 
 inline void TypeKey(u32 key, char16_t character, u32 modifiers = 0) {
-    KeyOnDownEvent({key, 0, modifiers});
+    KeyOnDownEvent({key, 0, modifiers, character});
     KeyOnCharEvent({character, 0, modifiers});
     KeyOnUpEvent({key, 0, modifiers});
 }

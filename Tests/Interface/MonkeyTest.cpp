@@ -106,8 +106,9 @@ private:
     static void PostKey(u32 key, u32 modifiers = 0) {
         for (u32 modifier = KEY_ALT; modifier <= KEY_SHIFT; ++modifier)
             if (modifiers >> modifier & 1) OsInputPost({.type = OS_INPUT_KEY_DOWN, .a = modifier});
-        for (const u32 type : {OS_INPUT_KEY_DOWN, OS_INPUT_KEY_UP})
-            OsInputPost({.type = type, .a = key});
+        const bool hasSign = modifiers == EVENT_MODIFIER_SHIFT && key >= '1' && key <= '5';
+        OsInputPost({.type = OS_INPUT_KEY_DOWN, .x = hasSign ? u"!@#$%"[key - '1'] : 0, .a = key});
+        OsInputPost({.type = OS_INPUT_KEY_UP, .a = key});
         for (u32 modifier = KEY_ALT; modifier <= KEY_SHIFT; ++modifier)
             if (modifiers >> modifier & 1) OsInputPost({.type = OS_INPUT_KEY_UP, .a = modifier});
     }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "Platform/PlatInput.h"
+#include "Platform/PlatWindowInternal.h"
 #include "Platform/XServer.h"
 
 // Its macros would get into the way of the headers above.
@@ -83,8 +84,8 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     SDL_PushEvent(&click);
     PumpAll();
     const std::vector<Message> expected{
-        {PLAT_MSG_KEYDOWN, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT},
-        {PLAT_MSG_KEYDOWN, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
+        {PLAT_MSG_KEYDOWN, 'Q', i64{'q'} << PLAT_KEY_SIGN_SHIFT | 0x10 << PLAT_KEY_SCAN_SHIFT},
+        {PLAT_MSG_KEYDOWN, 'Q', i64{'q'} << PLAT_KEY_SIGN_SHIFT | 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
         {PLAT_MSG_KEYUP, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
         {PLAT_MSG_KEYDOWN, 0x11, 0x1D << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_EXTENDED},
         {PLAT_MSG_MOUSEDOWN, 2, PlatMakePoint(-3, 40)},
@@ -178,12 +179,13 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
     const struct {
         const char* layouts;
         u32 current;
-        char16_t q, semicolon, backQuote, shift2;
-    } rows[] = {{"us", 0, u'Q', u';', u'`', u'@'},
-                {"de", 0, u'Q', u'Ö', u'^', u'"'},
-                {"fr,us", 0, u'A', u'M', u'²', u'2'},
-                {"fr,us", 1, u'Q', u';', u'`', u'@'},
-                {"ru", 0, u'Й', u'Ж', u'Ё', u'"'}};
+        char16_t q, semicolon, backQuote, shift2, altGr3, shiftQuote;
+    } rows[] = {{"us", 0, u'Q', u';', u'`', u'@', u'3', u'"'},
+                {"us -variant intl", 0, u'Q', u';', u'`', u'@', u'³', u'"'},  // it puts dots on the next letter
+                {"de", 0, u'Q', u'Ö', u'^', u'"', u'³', u'Ä'},
+                {"fr,us", 0, u'A', u'M', u'²', u'2', u'#', u'%'},
+                {"fr,us", 1, u'Q', u';', u'`', u'@', u'3', u'"'},
+                {"ru", 0, u'Й', u'Ж', u'Ё', u'"', u'3', 0}};
     Display* const display = XOpenDisplay(nullptr);
     ASSERT_TRUE(display);
     for (const auto& row : rows) {
@@ -195,7 +197,12 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
         EXPECT_EQ(PlatKeyGetChar('Q', false), row.q);
         EXPECT_EQ(PlatKeyGetChar(SEMICOLON, false), row.semicolon);
         EXPECT_EQ(PlatKeyGetChar(BACK_QUOTE, false), row.backQuote);
-        EXPECT_EQ(PlatKeyGetShiftChar('2'), row.shift2);
+        const auto getSign = [&](SDL_Scancode key, u32 held) {
+            return PlatKeyGetSign(PlatWindowGetNative(window).display, *PlatKeyFromSdl(key), held);
+        };
+        EXPECT_EQ(getSign(SDL_SCANCODE_2, KMOD_LSHIFT), row.shift2);
+        EXPECT_EQ(getSign(SDL_SCANCODE_3, KMOD_RALT), row.altGr3);
+        EXPECT_EQ(getSign(SDL_SCANCODE_APOSTROPHE, KMOD_RSHIFT), row.shiftQuote);
         PlatWindowDestroy(window);
     }
     XCloseDisplay(display);

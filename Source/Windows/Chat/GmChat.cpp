@@ -156,15 +156,16 @@ class CGmChat : public CUiCtl {
         TArray<char16_t> names;
         CtEditGetRecentNames(&names);
         OfferNames(m_nameId, names);
+        FrameRegisterKey(m_frameId, u'/', FRAME_KEY_SIGN);
         for (const ChatTabRow& tab : TABS)
-            FrameRegisterKey(m_frameId, tab.designator, FRAME_KEY_SHIFT | FRAME_KEY_SIGN);
+            FrameRegisterKey(m_frameId, tab.designator, FRAME_KEY_SIGN);
         FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key != CONST_KEY_CHAT_COMMAND) return OpenTab(GmChatSignToTab(static_cast<char16_t>(key.key)));
+        if (const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key)); tab != CHAT_TABS) return OpenTab(tab);
         Open(CHAT_STATE_TEMPORARY, m_tab);
         FrameSetFocus(m_messageId);
         SetMessage(u"/");
