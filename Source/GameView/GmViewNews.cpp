@@ -120,7 +120,6 @@ void GmViewSendChatEdit(FrameId view, const char16_t* whisperName) {
 
 void GmViewWhisperToTarget(FrameId view) {
     const u32 target = AvGetTarget();
-    const char16_t* const name =
-        target && AvValidate(target) ? CharCliPlayerGetChatName(AvGetPlayerId(target)) : nullptr;
-    if (name && *name) GmViewSendChatEdit(view, name);
+    const bool isThere = target && AvValidate(target);  // else the line asks for a name
+    GmViewSendChatEdit(view, isThere ? CharCliPlayerGetChatName(AvGetPlayerId(target)) : nullptr);
 }

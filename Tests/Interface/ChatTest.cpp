@@ -11,6 +11,7 @@
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Text/TextId.h"
+#include "View/AvApi.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Chat/GmChatMarkup.h"
 
@@ -175,6 +176,9 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
         }
         PressKey(KEY_ENTER);
         EXPECT_TRUE(Send(u"@hm") == u"@hm") << "the realm tells that she has no guild";
+        AvSetManualTarget(0);
+        PressKey(KEY_ENTER, FRAME_MODIFIER_CTRL);
+        EXPECT_TRUE(FrameHasFocus(Get(NAME))) << "whoever whispers to nobody is asked for a name";
     })});
 }
 
