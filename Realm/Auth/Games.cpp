@@ -19,13 +19,23 @@ static void Grant(CAuthSession& session, const Player& player, u32 transaction) 
     session.Say(granted);
 }
 
+// Where his party awaits him after a restart of the realm he comes back to it.
+static Player& Admit(CRealm& realm, Account& account, const std::u16string& character, u32 mapId, u32 hall = 0) {
+    Player* player = realm.players.Find(account);
+    const bool isAwaited = player && !player->session && !player->zone && player->character == character &&
+                           player->mapId == mapId && player->hall == hall;
+    if (!isAwaited) player = &realm.players.Admit(account, character, mapId);
+    player->key = MakeKey();
+    player->hall = hall;
+    return *player;
+}
+
 // Who was in his own guild's hall comes back by its key, a visitor by the map alone. One that isn't open to him any
 // more is no reason not to play.
 static Player& AdmitToHall(CRealm& realm, Account& account, const std::u16string& character, const GameKey& key) {
     const Guild* const host = HallFindHost(realm, account, key);
-    Player& player = realm.players.Admit(account, character, host ? GuildGetHall(realm.world, *host) : MAP_START);
-    player.hall = host ? host->index : 0;
-    return player;
+    return host ? Admit(realm, account, character, GuildGetHall(realm.world, *host), host->index)
+                : Admit(realm, account, character, MAP_START);
 }
 
 static void OnRequest(CAuthSession& session, Account& account, const AuthGameRequest& request) {
@@ -38,13 +48,6 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
     const bool isOwnGame = request.kind == NET_GAME_BY_KEY && (request.key == account.key || isOnHisWay);
     if (request.kind != NET_GAME_CHARACTER_CREATION && !isOwnGame && !character)
         return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
-    // Where his party awaits him after a restart of the realm he comes back to it.
-    const auto admit = [&](u32 mapId) -> Player& {
-        const bool isAwaited = own && !own->session && !own->zone && own->character == name && own->mapId == mapId;
-        if (!isAwaited) return players.Admit(account, name, mapId);
-        own->key = MakeKey();
-        return *own;
-    };
     switch (request.kind) {
         case NET_GAME_BY_KEY: {
             if (!isOwnGame) return Grant(session, AdmitToHall(realm, account, name, request.key), request.transaction);
@@ -60,10 +63,10 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
                 return Grant(session, players.AdmitHome(*own), request.transaction);
             if (map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_GUILD_HALL)
                 return Grant(session, AdmitToHall(realm, account, name, {}), request.transaction);
-            return Grant(session, admit(request.mapId), request.transaction);
+            return Grant(session, Admit(realm, account, name, request.mapId), request.transaction);
         }
         case NET_GAME_RETURN_POINT:
-            return Grant(session, admit(MAP_START), request.transaction);
+            return Grant(session, Admit(realm, account, name, MAP_START), request.transaction);
         case NET_GAME_CHARACTER_CREATION:
             return Grant(session, players.Admit(account, {}, MAP_START), request.transaction);
         default:

@@ -1236,6 +1236,19 @@ TEST(RealmKeeps, PartiesWithoutThoseWhoHaveGoneOn) {
     RemoveAccounts(path);
 }
 
+static const Player& LogIn(CRealm& realm, const char16_t* name, u32 mapId) {
+    Account& account = *realm.accounts.FindByCharacter(name);
+    AuthCharacterPlay play{};
+    StrCopy(play.name, name, arrsize(play.name));
+    AuthGameRequest request{};
+    request.kind = NET_GAME_BY_MAP;
+    request.mapId = mapId;
+    CTestLogin login(realm, account);
+    login.Ask(play);
+    login.Ask(request);
+    return *realm.players.Find(account);
+}
+
 TEST(RealmKeeps, APartyWhereTheMissionIsEnteredThatHasEndedWithIt) {
     constexpr const char16_t* CLEO = u"Cleo Reed";
     const std::string path = testing::TempDir() + "RealmEnded" + std::to_string(getpid());
@@ -1268,22 +1281,36 @@ TEST(RealmKeeps, APartyWhereTheMissionIsEnteredThatHasEndedWithIt) {
     CRealm realm;
     LoadSampleWorld(realm, path);
     EXPECT_FALSE(realm.players.AreOnMission());
-    const auto comeBack = [&](const char16_t* name) {
-        Account& account = *realm.accounts.FindByCharacter(name);
-        EXPECT_FALSE(hasGame(realm, account));
-        AuthCharacterPlay play{};
-        StrCopy(play.name, name, arrsize(play.name));
-        AuthGameRequest request{};
-        request.kind = NET_GAME_BY_MAP;
-        request.mapId = QUAY;
-        CTestLogin login(realm, account);
-        login.Ask(play);
-        login.Ask(request);
-        return realm.players.Find(account);
-    };
-    const Player *const anna = comeBack(ANNA), *const cleo = comeBack(CLEO);
-    EXPECT_EQ(anna->mapId, QUAY);
-    EXPECT_EQ(anna->party, cleo->party);
+    for (const char16_t* const name : {ANNA, CLEO})
+        EXPECT_FALSE(hasGame(realm, *realm.accounts.FindByCharacter(name)));
+    const Player &anna = LogIn(realm, ANNA, QUAY), &cleo = LogIn(realm, CLEO, QUAY);
+    EXPECT_EQ(anna.mapId, QUAY);
+    EXPECT_EQ(anna.party, cleo.party);
+    RemoveAccounts(path);
+}
+
+TEST(RealmKeeps, APartyInAHall) {
+    constexpr u32 HALL = 7;
+    constexpr const char16_t* TORMOD = u"Tormod Longoar";
+    const std::string path = testing::TempDir() + "RealmHall" + std::to_string(getpid());
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        CTestPlayer tormod(realm, TORMOD, QUAY), anna(realm, ANNA, QUAY);
+        tormod.Ask(PartyCmdInvitePlayer{.playerNumber = anna->number});
+        anna.Ask(PartyCmdAcceptInvitation{.party = tormod->party->number});
+        tormod.Ask(MissionCmdTravelByKey{.key = realm.accounts.guilds.Find(*tormod->account)->key, .fromGame = 1});
+        for (CTestPlayer* const player : {&tormod, &anna}) {
+            player->FollowTravel();
+            player->CutOff();
+        }
+    }
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    const Player &tormod = LogIn(realm, TORMOD, HALL), &anna = LogIn(realm, ANNA, HALL);
+    EXPECT_EQ(tormod.mapId, HALL);
+    EXPECT_TRUE(tormod.hall);
+    EXPECT_EQ(tormod.party, anna.party);
     RemoveAccounts(path);
 }
 
