@@ -10,7 +10,6 @@
 #include "Platform/PlatAsyncFile.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
-#include "Platform/PlatOwned.h"
 #include "Platform/PlatShell.h"
 #include "Realm/Realm.h"
 
@@ -128,15 +127,15 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     return true;
 }
 
-// Once the realm has the file's lock for itself it keeps it: whoever wants to play now waits until it has ended.
+// Once the realm has the file's lock for itself it keeps it until it has ended: whoever wants to play now waits.
 bool IsDeserted(const CRealm& realm, const std::u16string& players) {
     constexpr u32 INTERVAL_MS = 500;
     static u32 s_last = ExeTimeGetMs();
-    static TOwned<PlatAsyncFile, PlatAsyncFileClose> s_lock;
+    static const PlatAsyncFile* s_lock;
     if (players.empty() || ExeTimeGetMs() - s_last < INTERVAL_MS || realm.players.AreOnMission()) return false;
     s_last = ExeTimeGetMs();
     PlatAsyncFileInfo info;
-    s_lock.reset(PlatAsyncFileOpen(players.c_str(), PLAT_OPEN_WRITE, &info));
+    s_lock = PlatAsyncFileOpen(players.c_str(), PLAT_OPEN_WRITE, &info);
     return s_lock || PlatLastError() == PLAT_ERROR_FILE_NOT_FOUND;
 }
 
