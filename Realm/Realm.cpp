@@ -98,6 +98,7 @@ void CRealm::AwaitPlayers() {
         if (!character || character->status || !map) continue;
         Player& player = players.Admit(*account, character->name, map->id);
         player.hall = game.hall;
+        player.spot = map->start;  // he comes back, without those whom others send away until then
         player.sheet.companions = SheetLoad(world, *account, *character)->companions;
         const std::shared_ptr<Party> party = parties.try_emplace(leader, player.party).first->second;
         auto& members = party->members;

@@ -576,6 +576,31 @@ TEST(RealmCompanyAway, AHenchmanWhoWasSentAwayTakesNoHerosPlace) {
     }
 }
 
+TEST(RealmCompanyAway, AHenchmanWhoWasSentAwayAfterARestartDoesntComeBack) {
+    constexpr char16_t CLEO[] = u"Cleo Reed";
+    const std::string path = testing::TempDir() + "RealmHenchman" + std::to_string(getpid());
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        CTestPlayer anna(realm, ANNA, LANDING), cleo(realm, CLEO, LANDING);
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+        cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        CompanionHire(*cleo, *realm.world.FindHero(1));
+        CompanionHire(*cleo, *realm.world.FindPerson(u"Garrick"));
+        anna.CutOff();
+        cleo.CutOff();
+    }
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    CTestPlayer anna(realm, ANNA), dora(realm, u"Dora Reed", LANDING);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = dora->number});
+    dora.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    CTestPlayer cleo(realm, CLEO);
+    ASSERT_EQ(cleo->companions.size(), 1u);
+    EXPECT_EQ(cleo->companions[0].person, realm.world.FindHero(1));
+    RemoveAccounts(path);
+}
+
 TEST_F(RealmCompany, InvitationsOutlastALostConnection) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     for (CTestPlayer* const lost : {&anna, &cleo}) {

@@ -116,6 +116,10 @@ public:
         m_account = account;
         Connect(realm.players.Admit(*account, name, mapId).key);
     }
+    // Who is awaited after a restart.
+    CTestPlayer(CRealm& realm, const char16_t* name) : m_realm(realm), m_account(realm.accounts.FindByCharacter(name)) {
+        ComeBack();
+    }
 
     Account* GetAccount() const { return m_account; }
     Player& operator*() { return static_cast<CGameSession&>(*m_session).GetPlayer(); }
