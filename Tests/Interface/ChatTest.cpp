@@ -108,8 +108,8 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
               TypeKey('3', u'#', FRAME_MODIFIER_SHIFT);
               TypeKey('4', u'$', FRAME_MODIFIER_SHIFT);  // an empty line changes its tab
               EXPECT_TRUE(Send(u"Iron") == u"$Iron");
-              TypeKey('2', u'@', FRAME_MODIFIER_SHIFT);  // she has no guild
-              EXPECT_FALSE(FrameGetFocus());
+              TypeKey('2', u'@', FRAME_MODIFIER_SHIFT);
+              EXPECT_TRUE(Send(u"Hi") == u"@Hi") << "the realm tells that she has no guild";
 
               for (const auto& [typed, sent] :
                    {std::pair{u"#Run", u"#Run"}, {u"/wave", u"/wave"}, {u"  ", u""}, {u"/HELP", u""}}) {

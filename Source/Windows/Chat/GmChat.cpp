@@ -165,10 +165,13 @@ class CGmChat : public CUiCtl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key)); tab != CHAT_TABS) return OpenTab(tab);
+        const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key));
+        if (IsTabEnabled(tab)) return OpenTab(tab);
+        // A command, or a channel that is barred: the realm says why, and what follows doesn't run as keys.
+        const char16_t sign[] = {tab == CHAT_TABS ? u'/' : TABS[tab].designator, u'\0'};
         Open(CHAT_STATE_TEMPORARY, m_tab);
         FrameSetFocus(m_messageId);
-        SetMessage(u"/");
+        SetMessage(sign);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
