@@ -454,6 +454,7 @@ class CGmChat : public CUiCtl {
         const std::u16string message = GetText(m_messageId) + text;
         if (message.size() > GetMessageLimit()) return CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_TOO_LONG));
         SetMessage(message.c_str());
+        Focus();
     }
 
     void UpdateHint() const {
