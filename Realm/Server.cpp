@@ -51,13 +51,18 @@ void CServer::Run(u32 ms) {
     }
     PlatTcpWaitForAny(tcps, ms);
 
-    for (std::size_t i = m_connections.size(); i--;) {
-        Connection& connection = *m_connections[i];
+    // The oldest first: whoever leaves says so at his login before his game ends.
+    auto next = m_connections.begin();
+    for (std::size_t i = 1; i < tcps.size(); ++i) {
+        Connection& connection = **next;
         const bool isOpen = connection.hasMore ? connection.IsBusy() || Hear(connection)
-                                               : !tcps[i + 1].canReceive || Receive(connection);
-        if (isOpen && Send(connection)) continue;
+                                               : !tcps[i].canReceive || Receive(connection);
+        if (isOpen && Send(connection)) {
+            ++next;
+            continue;
+        }
         PlatTcpClose(connection.tcp);
-        m_connections.erase(m_connections.begin() + static_cast<std::ptrdiff_t>(i));
+        next = m_connections.erase(next);
     }
     if (tcps[0].canReceive) Accept();
 }
