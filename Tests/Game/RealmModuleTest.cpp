@@ -104,6 +104,7 @@ TEST(RealmModule, SaysWhatHoldsToEverybodyUntilItEnds) {
         player.Forget();
         return isTold;
     };
+    anna.Forget();  // so much comes at the arrival that the three bytes may be among it by chance
     anna.Pass(1);
     EXPECT_FALSE(hears(anna, 0));
     count = {.value = 1, .told = 7};
