@@ -590,14 +590,16 @@ TEST(RealmCompanyAway, AHenchmanWhoWasSentAwayAfterARestartDoesntComeBack) {
         anna.CutOff();
         cleo.CutOff();
     }
-    CRealm realm;
-    LoadSampleWorld(realm, path);
-    CTestPlayer anna(realm, ANNA), dora(realm, u"Dora Reed", LANDING);
-    anna.Ask(PartyCmdInvitePlayer{.playerNumber = dora->number});
-    dora.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
-    CTestPlayer cleo(realm, CLEO);
-    ASSERT_EQ(cleo->companions.size(), 1u);
-    EXPECT_EQ(cleo->companions[0].person, realm.world.FindHero(1));
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        CTestPlayer anna(realm, ANNA), dora(realm, u"Dora Reed", LANDING);
+        anna.Ask(PartyCmdInvitePlayer{.playerNumber = dora->number});
+        dora.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+        CTestPlayer cleo(realm, CLEO);
+        ASSERT_EQ(cleo->companions.size(), 1u);
+        EXPECT_EQ(cleo->companions[0].person, realm.world.FindHero(1));
+    }
     RemoveAccounts(path);
 }
 

@@ -1278,14 +1278,16 @@ TEST(RealmKeeps, APartyWhereTheMissionIsEnteredThatHasEndedWithIt) {
         EXPECT_TRUE(realm.players.AreOnMission());
         EXPECT_TRUE(hasGame(realm, *anna.GetAccount()));
     }
-    CRealm realm;
-    LoadSampleWorld(realm, path);
-    EXPECT_FALSE(realm.players.AreOnMission());
-    for (const char16_t* const name : {ANNA, CLEO})
-        EXPECT_FALSE(hasGame(realm, *realm.accounts.FindByCharacter(name)));
-    const Player &anna = LogIn(realm, ANNA, QUAY), &cleo = LogIn(realm, CLEO, QUAY);
-    EXPECT_EQ(anna.mapId, QUAY);
-    EXPECT_EQ(anna.party, cleo.party);
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        EXPECT_FALSE(realm.players.AreOnMission());
+        for (const char16_t* const name : {ANNA, CLEO})
+            EXPECT_FALSE(hasGame(realm, *realm.accounts.FindByCharacter(name)));
+        const Player &anna = LogIn(realm, ANNA, QUAY), &cleo = LogIn(realm, CLEO, QUAY);
+        EXPECT_EQ(anna.mapId, QUAY);
+        EXPECT_EQ(anna.party, cleo.party);
+    }
     RemoveAccounts(path);
 }
 
@@ -1305,12 +1307,14 @@ TEST(RealmKeeps, APartyInAHall) {
             player->CutOff();
         }
     }
-    CRealm realm;
-    LoadSampleWorld(realm, path);
-    const Player &tormod = LogIn(realm, TORMOD, HALL), &anna = LogIn(realm, ANNA, HALL);
-    EXPECT_EQ(tormod.mapId, HALL);
-    EXPECT_TRUE(tormod.hall);
-    EXPECT_EQ(tormod.party, anna.party);
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        const Player &tormod = LogIn(realm, TORMOD, HALL), &anna = LogIn(realm, ANNA, HALL);
+        EXPECT_EQ(tormod.mapId, HALL);
+        EXPECT_TRUE(tormod.hall);
+        EXPECT_EQ(tormod.party, anna.party);
+    }
     RemoveAccounts(path);
 }
 
