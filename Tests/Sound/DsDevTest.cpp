@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 
 #include "Platform/DsoundDouble.h"
@@ -145,5 +146,6 @@ TEST_F(DsDev, PlaysForTheEngine) {
     const HSound last = SndPlay(stage.Write("Other", MakeLoop()), 1);
     EXPECT_TRUE(stage.WaitFor(SndIsOff));
     HandleClose(last);
-    EXPECT_EQ(stage.s_log.back(), u"A serious sound error occurred, turning off sound.");
+    // The decode thread may complain of the driver before or after that.
+    EXPECT_EQ(std::ranges::count(stage.s_log, u"A serious sound error occurred, turning off sound."), 1);
 }
