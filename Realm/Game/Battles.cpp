@@ -516,7 +516,7 @@ void Arrive(Player& player) {
     if (!rules) return;
     CZone& zone = *player.zone;
     Battle& battle = s_battles[zone];
-    // The realm ended while he fought. It begins anew, and counts for nothing.
+    // No match has sent him, but a client that asked for this very map. It counts for nothing.
     if (!player.party->match) player.party->match = std::make_shared<Match>(Match{.type = MATCH_UNRATED});
     if (battle.nextAt) return;
     battle.nextAt = zone.now + INTRODUCTION;

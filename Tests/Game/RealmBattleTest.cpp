@@ -373,9 +373,9 @@ TEST_F(RealmBattle, WhoeverIsCutOffWhenItIsLostHearsSoWhereverHePlaysNext) {
     }
 }
 
-TEST_F(RealmBattle, WhoeverFightsOnAfterARestartHearsHowItEnds) {
+TEST_F(RealmBattle, WhoeverComesWithoutAMatchWinsNothing) {
     constexpr u32 TEXT_YOU_WON = 62347;
-    CTestPlayer anna(m_realm, ANNA, THE_RING);  // where the realm remembers her
+    CTestPlayer anna(m_realm, ANNA, THE_RING);  // which her client has asked for
     const std::vector<u32> points = anna.GetAccount()->notes[u"RewardPoints"];
     while (!anna->isLeaving)
         HoldFlag(anna, 1);
