@@ -108,7 +108,7 @@ GameStep HearSteps() {
 }
 GameStep HearBlows() {
     return Listen("the blows", 1 << SND_TYPE_EFFECT, 5,
-                  [=](const Loudness& heard) { EXPECT_NEAR(heard.peak, -8, CLOSE); });
+                  [](const Loudness& heard) { EXPECT_NEAR(heard.peak, -9, 4); });  // -11 alone, -6 when two fall together
 }
 
 GameStep Hold(u32 key) {
