@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "Base/Io.h"
 #include "Frame/FrameScene.h"
+#include "Graphics/GrTexture.h"
 #include "Graphics/Picture.h"
 
 // Without a device that has a cursor of its own the engine draws one. Then it can be seen in the picture.
@@ -26,9 +26,9 @@ TEST(FrameCursor, IsDrawnOnTheScreen) {
     };
     const std::vector<GrColor> arrow{BLACK, WHITE, BACK};
     const auto showsPicture = [&] {  // whose file is read on another thread
-        for (u32 i = 0; i < 10'000; ++i, ExeSleep(1))
-            if (look(500, 300) != arrow) return true;
-        return false;
+        GrTextureWaitForFiles();
+        GrDeviceEndFrame({});
+        return look(500, 300) != arrow;
     };
     EXPECT_EQ(look(500, 300), arrow);
     EXPECT_EQ(look(1000, 700), arrow);

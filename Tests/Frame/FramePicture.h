@@ -3,6 +3,7 @@
 
 #include "Frame/FrFont.h"
 #include "Frame/FrInternal.h"
+#include "Graphics/GrTexture.h"
 #include "Graphics/Picture.h"
 
 // A screen on which frames are really drawn, in memory. Each frame draws what a function says.
@@ -46,6 +47,7 @@ public:
         FrameCursorDraw();
         GrDeviceFlush({});
         GrDeviceEndFrame({});
+        GrTextureWaitForFiles();  // the next picture is whole, however slow the disk is
     }
 
     CPictureDevice m_device;
