@@ -1,3 +1,5 @@
+#include <map>
+
 #include "Base/Time.h"
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
@@ -10,6 +12,8 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/Party/PartyCli.h"
+#include "Game/Trade/TradeCli.h"
+#include "Game/Trade/TradeWire.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmViewInternal.h"
 #include "Graphics/GrDevice.h"
@@ -226,6 +230,25 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
           Until("the tusk is gone", [] { return !FindItem(FILE_ITEM_TUSK); })});
 }
 
+TEST_F(InventoryDeathTest, WhatIsOfferedStaysMarkedWhereverItLies) {
+    static std::map<FrameId, u32> s_flags;  // of the cells
+    Play({OpenBackpack(), Do([] {
+              for (const FrameId cellId : {GetCellOf(FILE_ITEM_IRON), GetCell(19)})
+                  FrameSubclass(cellId, [](const FrameHdr* hdr, const void* msg, void* out) {
+                      if (hdr->msgId == GM_CTL_ITEM_MSG_SET_FLAGS) s_flags[hdr->frameId] = FrameParam(msg).Value();
+                      return FrameDefProc(hdr, msg, out);
+                  });
+              TradeCliAddItem(FindItem(FILE_ITEM_IRON), 1);
+              ClientReceive(TradeMsgResult{.isDone = true});
+              EXPECT_TRUE(s_flags[GetCellOf(FILE_ITEM_IRON)] & GM_CTL_ITEM_TAKEN);
+              Drag(GetCellOf(FILE_ITEM_IRON), GetCell(19));
+          }),
+          Until("the iron has moved", [] { return GetItemIn(19) == FindItem(FILE_ITEM_IRON); }), Do([] {
+              for (const auto& [cellId, flags] : s_flags)
+                  EXPECT_EQ((flags & GM_CTL_ITEM_TAKEN) != 0, cellId == GetCell(19));
+          })});
+}
+
 TEST_F(InventoryDeathTest, OpensOneBagAtATimeAndRemembersIt) {
     Play({OpenBackpack(), Do([] { Drag(GetCellOf(FILE_ITEM_BAG), GetBagButton(2)); }),
           Until("the bag is in use", [] { return GmCtlItemGetItem(GetBagButton(2)) != 0; }), Do([] {
@@ -299,8 +322,9 @@ TEST_F(InventoryDeathTest, ItsFigureFadesWithIt) {
     const auto countPixels = [] { return CountDifferent(ReadDoll(), s_without); };
     Play({OpenBackpack(), Do([=] {
               constexpr i32 CODE = -2, LAYER_BEHIND = -6;
-              FrameSetLayer(FrameCreate(GetGameView(), FRAME_STYLE_FILL | FRAME_STYLE_NORMALIZED_INPUT, CODE, GroundProc),
-                            LAYER_BEHIND);
+              FrameSetLayer(
+                  FrameCreate(GetGameView(), FRAME_STYLE_FILL | FRAME_STYLE_NORMALIZED_INPUT, CODE, GroundProc),
+                  LAYER_BEHIND);
               AvHideLabels();
               showDoll(false);
           }),

@@ -88,8 +88,6 @@ class CInvBag : public CUiCtl {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Refresh();
         ShowTitle();
-        for (const TradeItem& offered : TradeCliGetPlayerOffer().items)
-            Lock(offered.itemId, true);
         if (!FrameTestStyles(m_frameId, INV_BAG_STYLE_NO_TITLE)) FrameSubclass(m_frameId, UiCtlTitledFrameProc);
     }
     void ShowTitle() const {
@@ -113,6 +111,8 @@ class CInvBag : public CUiCtl {
                        FLAGS | (itemId && ItemCliIsInUse(itemId) ? u32{INV_SLOT_MARKER} : 0) |
                            (MarpIsListed(itemId) ? u32{INV_SLOT_BADGE} : 0));
         }
+        for (const TradeItem& offered : TradeCliGetPlayerOffer().items)
+            Lock(offered.itemId, true);
         if (m_slotItem.Count() == oldCount) return false;
         Rearrange();
         return true;
