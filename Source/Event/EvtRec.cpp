@@ -68,7 +68,7 @@ void HideSecrets(u32 id, std::span<u8> payload) {
         std::memcpy(&message, payload.data(), sizeof message);
         s_secretFilter(message.messageId, payload.subspan(sizeof message));
     }
-    const bool isChar = id == EVENT_CHAR;
+    const bool isChar = id == EVENT_CHAR || id == EVENT_IME_CHAR;
     if (!s_isInputSecret || (!isChar && id != EVENT_KEY_DOWN && id != EVENT_KEY_UP)) return;
     EventKey key;
     std::memcpy(&key, payload.data(), sizeof key);

@@ -334,7 +334,7 @@ TEST(Event, RecordingsHoldNoSecrets) {
     const auto bytesOf = [](const auto& value) { return std::span(reinterpret_cast<const u8*>(&value), sizeof value); };
     CEvtRec recording;
     const auto type = [&](char16_t character) {
-        for (const u32 id : {EVENT_KEY_DOWN, EVENT_CHAR, EVENT_KEY_UP})
+        for (const u32 id : {EVENT_KEY_DOWN, EVENT_CHAR, EVENT_IME_CHAR, EVENT_KEY_UP})
             recording.Add({id, false, bytesOf(EventKey{.key = character, .sign = character})});
     };
     type(u'A');
@@ -363,9 +363,9 @@ TEST(Event, RecordingsHoldNoSecrets) {
             ++found;
         return found;
     };
-    EXPECT_EQ(count("A"), 6u);
+    EXPECT_EQ(count("A"), 8u);
     EXPECT_EQ(count("B"), 0u);
-    EXPECT_EQ(count("C"), 6u);
+    EXPECT_EQ(count("C"), 8u);
     EXPECT_EQ(count("D06"), 1u);
     EXPECT_EQ(count("D07"), 0u);
 }
