@@ -1,5 +1,6 @@
 #include "Windows/Party/GmSelectMission.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -51,7 +52,10 @@ class CMissionRow : public CUiRow {
         for (const FrameId id : {pictureId, nameId, viewId, pageId, FrameGetParent(pageId)})  // clicks are the row's
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 100}; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {  // letters don't shrink with a small interface
+        constexpr f32 HEIGHT = 100, LINES = 6.5f;
+        *measure.size = {measure.maxSize.width, std::max(HEIGHT, LINES * FrameGetTextHeight(m_frameId))};
+    }
     void Arrange(CUiRoom& room) override {
         room.Place(CHILD_PICTURE, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
         room.Inset(GetHalfLine(m_frameId));
