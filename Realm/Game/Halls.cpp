@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345, TEXT_NEW_HALL = 62355, TEXT_STAY_BEHIND = 62380;
+constexpr u32 TEXT_NO_CAPE = 62252, TEXT_RATING = 62345, TEXT_NEW_HALL = 62355, TEXT_STAY_BEHIND = 62380,
+              TEXT_VISIT_OVER = 62381;
 
 bool MayVisit(CGuilds& guilds, Guild& host, const Account& account) {
     const Membership* const member = host.Find(account);
@@ -56,8 +57,11 @@ void Arrive(Player& player) {
 void Pass(CZone& zone, f32) {
     if (!zone.hall) return;
     CGuilds& guilds = zone.realm.accounts.guilds;
-    for (Player* const player : zone.GetPlayers())
-        if (!MayVisit(guilds, guilds.all[zone.hall], *player->account)) TravelBack({player});
+    for (Player* const player : zone.GetPlayers()) {
+        if (player->isLeaving || MayVisit(guilds, guilds.all[zone.hall], *player->account)) continue;
+        TellPlayer(*player, TEXT_VISIT_OVER);
+        TravelBack({player});
+    }
 }
 
 const CGameModule s_module({GameReceive<OnByKey>()}, {.pass = Pass, .arrive = Arrive});
