@@ -89,7 +89,9 @@ bool TurnPage(std::map<FrameId, i32>* turned) {  // false: all have been seen
 // All that there is, page by page. What comes late or moves has a few moments to find its place.
 GameStep Read(const char* what) {
     constexpr u32 SETTLED = 6, DRAWN = 8, LOOKS = 10;
-    return {what, [=, frames = 0u, looks = 0u, turned = std::map<FrameId, i32>()]() mutable {
+    return {what, [=, drawn = 0u, frames = 0u, looks = 0u, turned = std::map<FrameId, i32>()]() mutable {
+                const u32 nowDrawn = CInGame::Get().frames;  // not each time that the game is asked, when it is fast
+                if (std::exchange(drawn, nowDrawn) == nowDrawn) return false;
                 if (++frames == SETTLED) {
                     s_seen = {};
                     FrameTextSetCutWatcher(OnCut);
