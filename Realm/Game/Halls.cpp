@@ -59,7 +59,7 @@ void Pass(CZone& zone, f32) {
     CGuilds& guilds = zone.realm.accounts.guilds;
     for (Player* const player : zone.GetPlayers()) {
         if (player->isLeaving || MayVisit(guilds, guilds.all[zone.hall], *player->account)) continue;
-        TellPlayer(*player, TEXT_VISIT_OVER);
+        MemberTellSurely(zone.realm, *player->account, TEXT_VISIT_OVER);
         TravelBack({player});
     }
 }

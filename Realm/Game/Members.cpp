@@ -77,8 +77,9 @@ void MembersTellSurely(CRealm& realm, const Party& party, const CText& text) {
         MemberTellSurely(realm, *account, text);
 }
 
-// Clients show only lines that come when their view is open, and so not yet while he arrives.
+// Clients show only lines that come when their view is open, and so not yet while he arrives, nor once he leaves.
 static void Hold(CFacts& facts) {
+    if (facts.player.isLeaving) return;
     if (const auto missed = s_missed[facts.zone.realm].extract(facts.player.account))
         for (const ChatMsgText& line : missed.mapped())
             facts.SayPassing(line, line);

@@ -617,6 +617,8 @@ TEST_F(RealmBattle, WhoWasInAHallComesBackToItAsLongAsItIsOpenToHim) {
     std::erase_if(guild.members, [&](const Membership& member) { return member.account == tormod->account; });
     tormod.Pass(1);
     EXPECT_TRUE(tormod->isLeaving);
+    tormod.FollowTravel();
+    tormod.Pass(1);
     constexpr u32 TEXT_VISIT_OVER = 62381;
     ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
     CText(TEXT_VISIT_OVER).CopyTo(line.codedText);
