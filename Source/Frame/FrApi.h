@@ -282,6 +282,10 @@ bool FrameQueryMouseButton(u32 button);  // begins mouse-look with that button
 FrameId FrameGetMouseFocus();            // the hovered frame, or 0
 void FrameSetMouseFlags(FrameId frameId, u32 set,
                         u32 clear);  // set wins; (0, FRAME_ALL_FLAGS): the mouse passes through
+// What a click on the frame does has changed, or has come to lie where something else lay. A press that had set out
+// before isn't meant for it: what is held is let go of without a click, and so are the next ones, for as long as people
+// need to see it.
+void FrameInvalidatePresses(FrameId frameId);
 void FrameSetTouchFlags(FrameId frameId, u32 set, u32 clear);
 
 constexpr u32 FRAME_DROP_ON_RELEASE = 0;

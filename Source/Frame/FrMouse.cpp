@@ -53,6 +53,9 @@ u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
 FrameId s_clickedId;       // under the pointer when the left button went down for a first time
+Coord2f s_clickedPoint;    // where it last went down, and when
+u32 s_clickedMs;
+bool s_isRepeated;         // that was the second half of a double click, or has followed one at once
 bool s_hasDropped;         // the last press has put down what was dragged
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
 
@@ -248,17 +251,25 @@ void CloseEphemerals(FrameId hitId) {
     }
 }
 
-// The second half of a double click is for what the first one has hit. That may have closed since, or slid away, and
-// whatever is there now isn't meant.
+// Whether the player can have meant what he hits. The second half of a double click, and what follows it at once, is
+// for what the first one has hit, which may have closed since or slid away. And nobody means what has come under his
+// pointer only just now.
 bool IsMeant(const EventMouse& event, FrameId hitId) {
+    constexpr u32 SOON_MS = 500, REACTION_MS = 300;
+    constexpr f32 RADIUS = 5;
     if (event.button) return true;
+    const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
+    const bool isSoon =
+        s_now - std::exchange(s_clickedMs, s_now) <= SOON_MS && std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const FrameId id = hit ? hit->m_id : 0;
-    if (event.flags & EVENT_MOUSE_DOUBLE_CLICK) return id == s_clickedId;
-    s_clickedId = id;
-    return true;
+    s_isRepeated = event.flags & EVENT_MOUSE_DOUBLE_CLICK || (isSoon && s_isRepeated);
+    if (s_isRepeated) return id == s_clickedId;
+    const bool isNew = hit && hit->m_changedMs && s_now - *hit->m_changedMs < REACTION_MS;
+    s_clickedId = isNew ? 0 : id;
+    return !isNew;
 }
 
 void MouseButtonDown(EventMouse event, EPointer pointer) {
@@ -394,7 +405,7 @@ void MouseOnFocusLostEvent() {
 }
 
 void MouseOnLeaveEvent() {
-    s_inWindow = false;
+    s_inWindow = s_isRepeated = false;
     if (s_flags & MOUSE_FLAG_POINTER_MODE) return;
     FrameTipSetActive(nullptr);
     if (s_focus) MouseSetFocus(nullptr);
@@ -548,6 +559,14 @@ bool FrameIsMouseButtonDown(u32 button) {
 
 bool FrameQueryMouseButton(u32 button) {
     return s_flags & MOUSE_FLAG_POINTER_MODE || EventRequestMouseCapture(button);
+}
+
+void FrameInvalidatePresses(FrameId frameId) {
+    Frame* const frame = FrameFromId(frameId);
+    frame->m_changedMs = s_now;
+    if (s_clickedId == frameId) s_clickedId = 0;
+    for (u32 index = 0; index < s_pressed.Count(); ++index)
+        if (s_pressed[index].frame == frame && !s_pressed[index].button) return TakeButton(index);
 }
 
 void FrameSetMouseFlags(FrameId frameId, u32 set, u32 clear) {

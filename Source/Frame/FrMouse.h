@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Event/EventInput.h"
 #include "Frame/FrApi.h"
 
@@ -13,6 +15,7 @@ constexpr u32 FRAME_MOUSE_OF_PARENT = 0x80;
 struct FrameMousePart {
     u32 m_mouseFlags = FRAME_MOUSE_DEFAULT;
     u32 m_buttonState = 0;  // buttons pressed on the frame and not yet released
+    std::optional<u32> m_changedMs;  // when it last began to mean something else
 };
 
 void MouseOnDeltaEvent(const EventMouse& event);

@@ -155,10 +155,33 @@ TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
              s.Click(50, 50);
              FrameShow(s.Id("window"), false);
              clickAgain(s);
-             s.Tick();
+             s.Tick(600);
              s.Click(50, 50);
          },
          "window.down0 window.up0 window.hover- a.hover+ a.down0 a.up0"},
+        {"the third press of a triple click hits nothing else, either", aboveAnother,
+         [&](CFrameScene& s) {
+             s.Click(50, 50);
+             clickAgain(s);
+             FrameShow(s.Id("window"), false);
+             s.Tick(150);
+             s.Click(50, 50);
+             s.Tick(600);
+             s.Click(50, 50);
+         },
+         "window.down0 window.up0 window.down0 window.up0 window.hover- a.hover+ a.down0 a.up0"},
+        {"nor does what comes after it, when the frame means something else by then", TwoFrames,
+         [&](CFrameScene& s) {
+             s.Click(50, 50);
+             s.Tick(400);
+             FrameInvalidatePresses(s.Id("a"));
+             clickAgain(s);
+             s.Tick(400);
+             s.Click(50, 50);  // the third of a triple click
+             s.Tick(600);
+             s.Click(50, 50);
+         },
+         "a.hover+ a.down0 a.up0 a.down0 a.up0"},
         {"what lies above counts as what is below",
          [&](CFrameScene& s) {
              aboveAnother(s);
@@ -190,6 +213,32 @@ TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
              s.Release(2);
          },
          "window.down2 window.up2 window.hover- a.hover+ a.down2 a.up2"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
+    const auto change = [](CFrameScene& s) { FrameInvalidatePresses(s.Id("a")); };
+    const FrameCase cases[] = {
+        {"a press that had set out before", TwoFrames,
+         [&](CFrameScene& s) {
+             change(s);
+             s.Tick(200);
+             s.Click(50, 50);
+             s.Click(250, 50);
+             s.Tick(200);
+             s.Click(50, 50);
+         },
+         "a.hover+ a.hover- b.hover+ b.down0 b.up0 b.hover- a.hover+ a.down0 a.up0"},
+        {"what is held is let go of, and nothing is clicked", TwoFrames,
+         [&](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Press();
+             change(s);
+             s.Note("|");
+             s.Release();
+         },
+         "a.hover+ a.down0 a.up0out |"},
     };
     RunFrameCases(cases);
 }

@@ -123,10 +123,7 @@ TEST_F(GameViewDeathTest, WalksNowhereWhenADoubleClickEndsOnTheGround) {
               MouseOnDownEvent(press);
               MouseOnUpEvent(MakeMouseEvent(point, 0, false));
           }),
-          Do([] {
-              EXPECT_FALSE(TakeSent<CharAskMoveTo>());
-              ClickAt(Ahead(200, 100));
-          }),
+          Do([] { EXPECT_FALSE(TakeSent<CharAskMoveTo>()); }), Do([] {}, 60), Do([] { ClickAt(Ahead(200, 100)); }),
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
 }
 

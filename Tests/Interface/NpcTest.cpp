@@ -47,7 +47,10 @@ TEST_F(NpcDeathTest, ADoubleClickIsOneAnswer) {
           }),
           Settle(), Do([] {
               ClickAgainOn(GetAnswers()[0]);
+              ClickOn(GetAnswers()[0]);  // the third of a triple click
               EXPECT_EQ(TakeChoices(), std::vector<u32>{1});
+          }),
+          Do([] {}, 60), Do([] {
               ClickOn(GetAnswers()[0]);
               EXPECT_EQ(TakeChoices(), std::vector<u32>{2});
           })});
