@@ -210,6 +210,10 @@ TEST_F(PartyDeathTest, InvitationsAreSentWithdrawnAndAnswered) {
               EXPECT_EQ(TakeSent<PartyCmdDeclineInvitation>().value().party, 51u);
               EXPECT_FALSE(FrameIsEnabled(Formation({JOIN, 1})));
               ClientReceive(PartyMsgGone{.party = 51});
+              ClickAgainOn(Formation({JOIN, 2}));
+              EXPECT_FALSE(TakeSent<PartyCmdDeclineInvitation>()) << "the second half of a double click was for 51";
+              ClickOn(Formation({JOIN, 1}));
+              EXPECT_FALSE(TakeSent<PartyCmdAcceptInvitation>()) << "it was meant for 51, who has just left";
           }),
           Settle(), Click([] {
               return Formation({JOIN, 1});

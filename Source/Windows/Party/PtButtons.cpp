@@ -1,5 +1,4 @@
 #include "Base/Str.h"
-#include "Base/Time.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
@@ -27,14 +26,10 @@ class CPtActionBtn : public CUiCtl {
         Update();
     }
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
-        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && std::exchange(m_isMeant, true)) Perform();
+        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Perform();
     }
-    // The buttons move as others come and go. Whoever presses one just then has meant another one, also with his first
-    // press.
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        constexpr u32 WARY_MS = 300;
-        if (msgId == FRAME_MSG_RECT_CHANGED) m_movedMs = TimeGetMs();
-        if (msgId == FRAME_MSG_MOUSE_DOWN) m_isMeant = TimeGetMs() - m_movedMs >= WARY_MS;
+    bool OnMessage(u32 msgId, FrameParam, void*) override {  // the buttons move as others come and go
+        if (msgId == FRAME_MSG_RECT_CHANGED) FrameInvalidatePresses(m_frameId);
         return false;
     }
 
@@ -86,8 +81,6 @@ class CPtActionBtn : public CUiCtl {
     }
 
     u32 m_type = PARTY_BUTTON_TYPES;
-    u32 m_movedMs = 0;
-    bool m_isMeant = true;  // by the press
     PartySelection m_selection;
     u32 m_tip = TEXT_NONE;
 
@@ -355,6 +348,8 @@ class CPtJoin : public CUiCtl {
             if (notify.notifyId == ROSTER_NOTIFY_OCCUPIED) FrameNotify(m_frameId, notify.notifyId, notify.param);
             if (notify.notifyId != ROSTER_NOTIFY_SELECTION) return;
             m_selection = *notify.param.As<const PartySelection>();
+            for (const i32 button : {CHILD_ACCEPT, CHILD_DECLINE})  // they answer somebody else now
+                FrameInvalidatePresses(Child(button));
             Refresh();
         } else if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && m_selection.valid) {
             (notify.childCode == CHILD_ACCEPT ? PartyCliAcceptInvitation : PartyCliDeclineInvitation)(m_selection.id);
