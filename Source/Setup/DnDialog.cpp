@@ -119,6 +119,7 @@ void CDnDialog::OnKeyDown(u32 key) {
     CDnControl* const focused = FindByFlags(DN_FOCUSED | DN_ACTIVATES);
     switch (key) {
         case KEY_ENTER:
+        case KEY_KEYPAD_ENTER:
             SetTimer(0);
             Press(focused ? focused : FindByFlags(DN_DEFAULT));
             break;
@@ -175,7 +176,8 @@ void CDnDialog::OnEvent(const OsInputEvent& event) {
             OnKeyDown(event.a);
             break;
         case OS_INPUT_KEY_UP:
-            if (event.a == KEY_ENTER || event.a == KEY_SPACE) Activate(FindByFlags(DN_PRESSED | DN_ACTIVATES));
+            if (event.a == KEY_ENTER || event.a == KEY_KEYPAD_ENTER || event.a == KEY_SPACE)
+                Activate(FindByFlags(DN_PRESSED | DN_ACTIVATES));
             break;
         case OS_INPUT_MOUSE_DOWN:
             SetTimer(0);

@@ -186,6 +186,7 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
         case OS_INPUT_KEY_DOWN:
             switch (OsKeyIsDown(KEY_CTRL) ? OsKeyGetShortcut(event.a) : event.a) {
                 case KEY_ENTER:
+                case KEY_KEYPAD_ENTER:
                     if (!m_isMultiline) return false;
                     Insert(u"\n");
                     break;

@@ -63,6 +63,18 @@ TEST(Dialog, KeysMoveTheFocusAndPressButtons) {
     EXPECT_EQ(dialog.said, "132");
 }
 
+TEST(Dialog, BothEnterKeysPressButtons) {
+    CTestDialog dialog;
+    dialog.Key(KEY_ENTER);
+    dialog.Key(KEY_KEYPAD_ENTER);
+    EXPECT_EQ(dialog.said, "11");
+
+    CDnEdit notes(1, {0, 0, 100, 100}, true, 10);
+    for (const u32 key : {KEY_ENTER, KEY_KEYPAD_ENTER})
+        EXPECT_TRUE(notes.OnInput({.type = OS_INPUT_KEY_DOWN, .a = key})) << "a button would send what isn't finished";
+    EXPECT_EQ(notes.GetText(), u"\n\n");
+}
+
 TEST(Dialog, TheFocusFollowsARestingPointer) {
     CTestDialog dialog;
     dialog.Send(OS_INPUT_MOUSE_MOVE, 250, 60);
