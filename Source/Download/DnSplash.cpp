@@ -1,5 +1,7 @@
 #include "Download/DnSplash.h"
 
+#include <algorithm>
+
 #include "Base/ExeTime.h"
 #include "Base/Path.h"
 #include "Platform/PlatWindow.h"
@@ -25,10 +27,14 @@ void AddFolder(CDnDialog& dialog, const Rect4i& box, GrColor color, const char16
 }
 
 void AddFailure(CDnDialog& dialog, i32 buttonId, std::u16string_view text) {
-    constexpr Rect4i box = {32, 158, 480, 294};
+    constexpr u32 FLAGS = OS_TEXT_WRAP | DN_TEXT_BOLD;
+    constexpr i32 TOP = 162, WIDTH = 440;
+    // The button stands below the last line: some texts are long, or hold the path of a file.
+    const i32 end = std::clamp(TOP + static_cast<i32>(dialog.GetTextHeight(FLAGS, WIDTH, text)) + 4, 258, 320);
+    const Rect4i box = {32, 158, 480, end + 36};
     dialog.Add({new CDnFill(box, ALARM), new CDnFrame(box, BLACK),
-                new CDnText(0, {36, 162, 476, 290}, WHITE, OS_TEXT_WRAP | DN_TEXT_BOLD, text),
-                new CDnButton(buttonId, {388, 258, 468, 282}, FACE, BLACK, DN_DEFAULT, DnText(TXT_EMB_OK))});
+                new CDnText(0, {36, TOP, 36 + WIDTH, end}, WHITE, FLAGS, text),
+                new CDnButton(buttonId, {388, end, 468, end + 24}, FACE, BLACK, DN_DEFAULT, DnText(TXT_EMB_OK))});
 }
 
 // ---- The update ----
