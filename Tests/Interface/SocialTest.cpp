@@ -14,6 +14,7 @@
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Net/AuthWire.h"
+#include "Net/NetLogin.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstSkill.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
@@ -388,5 +389,33 @@ TEST_F(SocialDeathTest, WhoHasLeftAGuildJoinsAnother) {
               EXPECT_EQ(GuildTransactionBegin(TRANSACTION_KICK_MEMBER, u"Tormod Longoar"), 0u);  // refused at once
           }),
           Shot("GuildRefused"), Depart()},
+         LARGE);
+}
+
+// The connection is back some seconds after a window was opened, since its place is sent to the account server.
+TEST_F(SocialDeathTest, WhoLogsInAgainForHisFriendsIsntInterrupted) {
+    constexpr u32 BOX_LOG_IN = 2, BOX_ERROR = 7, REAUTH = 1;
+    static constexpr auto getBox = [] { return In(DLG_FRIENDS, {REAUTH, 2, 0}); };
+    static constexpr auto logIn = [](const char16_t* password) {
+        TypeText(password);
+        CtlBtnClick(Find(getBox(), {BOX_LOG_IN}));
+    };
+    Play({Do([] {
+              Account& anna = *GetRealm().accounts.Find(u"anna@example.org");
+              anna.session->End();
+              anna.ticketDigest = {};  // as after a new start of the realm
+          }),
+          Until("the break", [] { return !NetGameClientHasAuthConnection(); }), Open(DLG_FRIENDS), Do([] {
+              ClickOn(In(DLG_FRIENDS, {REAUTH, 0}));
+          }),
+          Until("the connection", [] { return NetGameClientHasAuthConnection(); }), Do([] {
+              ASSERT_TRUE(getBox());
+              logIn(u"wrong77");
+          }),
+          Until("the refusal", [] { return Find(getBox(), {BOX_ERROR}) != 0; }), Do([] {
+              CtlBtnClick(Find(getBox(), {BOX_ERROR, 0, DLG_MSG_CHILD_BTN_5}));
+              logIn(u"secret7");
+          }),
+          Until("his friends", [] { return InGroup(ONLINE, GROUP_BOX) != 0; })},
          LARGE);
 }

@@ -24,14 +24,20 @@ class CReauth : public CUiCtl {
                      {0.75f * size.width, 0.5f * size.height});
         FrameMove(btnId, {(size.width - FrameGetIdealSize(btnId).width) / 2, 0.25f * size.height});
     }
+    bool IsOpen() const { return Child(CHILD_BOX); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const FrameId btnId = Child(CHILD_BTN);
         if (notify.childCode == CHILD_BTN && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
             FrameEnable(btnId, false);
             UiErrorShowReauth(m_frameId, CHILD_BOX);
         }
-        if (notify.childCode == CHILD_BOX && notify.notifyId == UI_ERROR_NOTIFY_CLOSED) FrameEnable(btnId, true);
+        if (notify.childCode != CHILD_BOX || notify.notifyId < UI_ERROR_NOTIFY_CLOSED) return;
+        FrameEnable(btnId, true);
+        FrameNotify(m_frameId, UI_REAUTH_NOTIFY_CLOSED);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_REAUTH_MSG_IS_OPEN, &CReauth::IsOpen>()};
 };
 
 }  // namespace

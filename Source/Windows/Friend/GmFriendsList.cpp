@@ -308,8 +308,15 @@ class CFriendsList : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override { Fill(NetGameClientIsAuthConnected()); }
     void OnFrameNet(const FrameMsgNet& net) override {
-        if (net.code == NET_EVENT_AUTH_CONNECTION) Fill(UiMsgAs<u32>(net.data));
+        // The connection comes back before the password is checked, or by itself while somebody types it.
+        const FrameId reauthId = Child(CHILD_REAUTH);
+        const bool isTyping = reauthId && UiGet<bool>(reauthId, UI_REAUTH_MSG_IS_OPEN);
+        if (net.code == NET_EVENT_AUTH_CONNECTION && !isTyping) Fill(UiMsgAs<u32>(net.data));
         if (net.code == NET_EVENT_FRIEND_CHANGED) TellRefusal(UiMsgAs<NetFriendChanged>(net.data));
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_REAUTH && notify.notifyId == UI_REAUTH_NOTIFY_CLOSED)
+            Fill(NetGameClientIsAuthConnected());
     }
     void Fill(bool isConnected) {
         FrameDestroyChildren(m_frameId);
