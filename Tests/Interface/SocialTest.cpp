@@ -14,6 +14,7 @@
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Net/AuthWire.h"
+#include "Net/NetCli.h"
 #include "Net/NetLogin.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstSkill.h"
@@ -417,5 +418,24 @@ TEST_F(SocialDeathTest, WhoLogsInAgainForHisFriendsIsntInterrupted) {
               logIn(u"secret7");
           }),
           Until("his friends", [] { return InGroup(ONLINE, GROUP_BOX) != 0; })},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, WhoseFriendsAreAwayCanStillChat) {
+    Play({Do([] {
+              GetRealm().accounts.Find(u"anna@example.org")->session->End();
+              NetSetAuthServer(u"127.0.0.1:1");  // where nobody answers
+          }),
+          Until("the break", [] { return !NetGameClientHasAuthConnection(); }), Open(DLG_FRIENDS),
+          Do([] { PressKey(KEY_ENTER); }), Do([] {
+              EXPECT_FALSE(In(DLG_FRIENDS, {1, 2}));
+              EXPECT_TRUE(FrameGetFocus());  // the chat's line
+              TypeText(u"hello");
+              TypeKey(KEY_ENTER, u'\r');
+          }),
+          Do([] {
+              EXPECT_FALSE(In(DLG_FRIENDS, {1, 2}));
+              EXPECT_FALSE(FrameGetFocus());
+          })},
          LARGE);
 }

@@ -12,8 +12,8 @@ class CReauth : public CUiCtl {
     enum EChild : i32 { CHILD_BTN = 0, CHILD_TEXT = 1, CHILD_BOX = 2 };
 
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, CTL_BTN_STYLE_ASPECT_6 | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEYS_ALT, CHILD_BTN,
-                    UiCtlBtnProc, TextEncodeId(485));
+        FrameCreate(m_frameId, CTL_BTN_STYLE_ASPECT_6 | CTL_BTN_STYLE_NO_BOX, CHILD_BTN, UiCtlBtnProc,
+                    TextEncodeId(485));
         FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, CHILD_TEXT, CtlTextProc,
                     TextEncodeId(484));
     }
