@@ -195,6 +195,35 @@ TEST_F(SocialDeathTest, FriendsAreShownWithTheTownInWhichTheyPlay) {
          LARGE);
 }
 
+TEST_F(SocialDeathTest, AFriendWhoComesOnlineIsStillBeingRenamed) {
+    constexpr u32 RENAME = 5, NEW_NAME = 5;
+    static CTestLogin* s_login;
+    Play({Arrive(CORIN), Open(DLG_FRIENDS), Do([] { Enter(InGroup(ONLINE, GROUP_BOX), CORIN); }),
+          Until("he is a friend", [] { return FriendFindByName(CORIN); }), Do([] {
+              ChooseForFirst(OFFLINE, RENAME);
+              TypeText(u"Ree");
+          }),
+          Do([] {
+              EXPECT_TRUE(FrameIsVisible(InGroup(OFFLINE, GROUP_RENAME)));
+              s_login = new CTestLogin(GetRealm(), *s_other->GetAccount());
+              s_login->Ask(AuthFriendStatus{.status = FRIEND_STATUS_ONLINE});
+          }),
+          Until("he is online", [] { return FriendFindByName(CORIN)->status == FRIEND_STATUS_ONLINE; }), Do([] {
+              EXPECT_TRUE(FrameIsVisible(InGroup(OFFLINE, GROUP_RENAME))) << "the dialog has vanished with its group";
+              PressKey('K');
+              EXPECT_FALSE(In(DLG_DECK_BUILDER)) << "what he types goes to the game";
+              TypeText(u"dy");
+              EXPECT_EQ(CtlEditGetTextLength(Find(InGroup(OFFLINE, GROUP_RENAME), {NEW_NAME})), 5u);
+              FrameDestroy(InGroup(OFFLINE, GROUP_RENAME));
+          }),
+          Do([] {
+              EXPECT_FALSE(FrameIsShown(In(DLG_FRIENDS, {0, OFFLINE})));
+              ChooseForFirst(ONLINE, RENAME);
+          }),
+          Do([] { DialogShow(GetGameView(), DLG_FRIENDS, false); })},
+         LARGE);
+}
+
 TEST_F(SocialDeathTest, HelpListsWhatWasMetAndNewsOfOnePersonMerge) {
     constexpr u32 MISSIONS_GROUP = 2, SKILLS_GROUP = 3, OWN_GROUP = 4;
     static constexpr auto count = [](u32 group) { return GetCodes(In(DLG_HELP_GUIDE, {3, 1, group, 1})).size(); };

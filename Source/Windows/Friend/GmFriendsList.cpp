@@ -192,8 +192,10 @@ class CGroup : public CUiCtl {
         const bool hasRoom = FriendGetCategoryCount(Def().category) < Def().limit;
         if (Child(CHILD_BOX)) FrameShow(Child(CHILD_BOX), hasRoom && !s_isCollapsed[m_index]);
         FrameShow(Child(CHILD_LIST), !s_isCollapsed[m_index]);
+        const FrameId renameId = Child(CHILD_RENAME);  // which would vanish with the group
+        const bool isRenaming = renameId && !FrameIsDestroying(renameId);
         CtlFrameListShowItem(FrameGetParent(m_frameId), static_cast<u32>(FrameGetChildCode(m_frameId)),
-                             hasRoom || !CtlFrameListIsEmpty(Child(CHILD_LIST)));
+                             hasRoom || isRenaming || !CtlFrameListIsEmpty(Child(CHILD_LIST)));
         Rearrange();
     }
 
@@ -208,6 +210,8 @@ class CGroup : public CUiCtl {
             AddTypedName();
         } else if (notify.childCode == CHILD_BOX && notify.notifyId == CTL_EDIT_NOTIFY_ESCAPE) {
             CtlEditSetText(notify.frameId, u"");
+        } else if (notify.childCode == CHILD_RENAME && notify.notifyId == FRAME_NOTIFY_DESTROY) {
+            if (!FrameIsDestroying(m_frameId)) ShowRows();
         }
     }
 
