@@ -1,5 +1,6 @@
 #include "Base/Cmd.h"
 
+#include <algorithm>
 #include <bit>
 #include <string>
 #include <vector>
@@ -43,7 +44,8 @@ private:
         u32 positionalCount = 0;
         u32 fileDepth = 0;
     };
-    bool ParseWords(State& state, const char16_t* text);
+    bool ParseText(State& state, const char16_t* text);
+    bool ParseWord(State& state, const char16_t* word);
     bool ParseGroup(State& state, const char16_t* word);  // false when an option in it is unknown
     bool ParseFile(State& state, const char16_t* name);
     bool ParsePlain(State& state, const char16_t* word);
@@ -91,24 +93,28 @@ const Entry& CCmdParser::Get(u32 id) const {
 
 bool CCmdParser::Parse(const CmdHandlers& handlers, const char16_t* text) {
     State state{handlers};
-    if (!ParseWords(state, text)) return false;
+    const auto parseWord = [&](const std::u16string& word) { return ParseWord(state, word.c_str()); };
+    if (text ? !ParseText(state, text) : !std::ranges::all_of(OsGetCommandLine(), parseWord)) return false;
     if (state.positionalCount >= m_requiredCount) return true;
     Report(handlers, CMD_ERROR_TOO_FEW, u"", u"");
     return false;
 }
 
-bool CCmdParser::ParseWords(State& state, const char16_t* text) {
+bool CCmdParser::ParseText(State& state, const char16_t* text) {
     for (const char16_t* cursor = text;;) {
         TArray<char16_t> word;
         if (!StrTokenize(&cursor, &word, WORD_SEPARATORS)) return true;
-        const char16_t first = word[0];
-        if (Entry* entry = std::exchange(state.waiting, nullptr)) {
-            Set(state, *entry, word.Data());
-            continue;
-        }
-        if ((first == u'-' || first == u'/') && ParseGroup(state, word.Data())) continue;
-        if (first == u'@' ? !ParseFile(state, word.Data() + 1) : !ParsePlain(state, word.Data())) return false;
+        if (!ParseWord(state, word.Data())) return false;
     }
+}
+
+bool CCmdParser::ParseWord(State& state, const char16_t* word) {
+    if (Entry* entry = std::exchange(state.waiting, nullptr)) {
+        Set(state, *entry, word);
+        return true;
+    }
+    if ((*word == u'-' || *word == u'/') && ParseGroup(state, word)) return true;
+    return *word == u'@' ? ParseFile(state, word + 1) : ParsePlain(state, word);
 }
 
 bool CCmdParser::ParseGroup(State& state, const char16_t* word) {
@@ -187,7 +193,7 @@ bool CCmdParser::ParseFile(State& state, const char16_t* name) {
     }
     const std::span<const char16_t> text = FileLockText(file);
     ++state.fileDepth;
-    const bool isParsed = text.empty() || ParseWords(state, text.data() + 1);  // behind the mark
+    const bool isParsed = text.empty() || ParseText(state, text.data() + 1);  // behind the mark
     --state.fileDepth;
     FileUnlock(file, text.data());
     HandleClose(file);
@@ -244,11 +250,6 @@ HCmdParser CmdParserCreate(std::span<const CmdDefinition> definitions) {
 bool CmdParse(HCmdParser parser, const CmdHandlers& handlers, const char16_t* text) {
     CCmdParser* ptr = HandleGet<CCmdParser>(parser, KEY);
     ASSERT(ptr);
-    if (!text) {
-        text = OsGetCommandLine();
-        TArray<char16_t> program;
-        StrTokenize(&text, &program, WORD_SEPARATORS);
-    }
     return ptr->Parse(handlers, text);
 }
 

@@ -53,8 +53,8 @@ struct CmdHandlers {
                   void* argument) = nullptr;
     void* argument = nullptr;
 };
-// Without a text it reads the command line of the process. False when a word was left over or a required one is
-// missing; unknown options and bad values only reach the error handler.
+// Without a text it reads the arguments of the process, each as one word. False when a word was left over or a required
+// one is missing; unknown options and bad values only reach the error handler.
 bool CmdParse(HCmdParser parser, const CmdHandlers& handlers = {}, const char16_t* text = nullptr);
 
 // What was given, else 0 or an empty string. A string is valid until the parser is closed.

@@ -253,9 +253,9 @@ u32 GetPersonalDir(char16_t* dst, u32 chars) {
     return 0;
 }
 
-const char16_t* OsGetCommandLine() {
-    static const std::u16string line = PlatCommandLine();
-    return line.c_str();
+std::span<const std::u16string> OsGetCommandLine() {
+    static const std::vector<std::u16string> words = PlatCommandLine();
+    return std::span(words).subspan(!words.empty());
 }
 
 bool OsSetCurrentDirToProgram() {

@@ -1,4 +1,7 @@
 #pragma once
+#include <span>
+#include <string>
+
 #include "Base/Array.h"
 #include "Base/Types.h"
 
@@ -38,7 +41,7 @@ void PathGetProgramDir(char16_t* dst, u32 chars);
 void PathGetTempDir(char16_t* dst, u32 chars);
 u32 GetPersonalDir(char16_t* dst, u32 chars);  // the user's documents; answers the length, 0 without any
 bool OsSetCurrentDirToProgram();
-const char16_t* OsGetCommandLine();
+std::span<const std::u16string> OsGetCommandLine();  // its arguments
 
 // ---- On disk ----
 enum EPathFlags : u32 {

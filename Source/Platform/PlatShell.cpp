@@ -54,22 +54,6 @@ void CreateWithParents(const std::string& folder) {
     mkdir(folder.c_str(), 0755);
 }
 
-constexpr std::string_view BLANKS = " \t\r\n";
-
-std::vector<std::string> Split(std::string_view line) {
-    std::vector<std::string> words;
-    for (;;) {
-        const std::size_t start = line.find_first_not_of(BLANKS);
-        if (start == line.npos) return words;
-        line.remove_prefix(start);
-        const bool isQuoted = line[0] == '"';
-        if (isQuoted) line.remove_prefix(1);
-        const std::size_t end = std::min(isQuoted ? line.find('"') : line.find_first_of(" \t\r\n\""), line.size());
-        words.emplace_back(line.substr(0, end));
-        line.remove_prefix(std::min(end + isQuoted, line.size()));
-    }
-}
-
 // Answers the process, or 0. Its output goes to `output` when that is a file.
 pid_t Start(const std::string& program, const std::vector<std::string>& arguments, int output = -1) {
     std::vector<char*> argv = {const_cast<char*>(program.c_str())};
@@ -183,16 +167,12 @@ std::string PlatSharedFolder() {
     return folder;
 }
 
-std::u16string PlatCommandLine() {
+std::vector<std::u16string> PlatCommandLine() {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
-    std::string line;
-    for (std::string word; std::getline(file, word, '\0');) {
-        std::erase(word, '"');
-        const bool needsQuotes = word.empty() || word.find_first_of(BLANKS) != word.npos;
-        if (!line.empty()) line += ' ';
-        line += needsQuotes ? '"' + word + '"' : word;
-    }
-    return PlatFromUtf8(line);
+    std::vector<std::u16string> words;
+    for (std::string word; std::getline(file, word, '\0');)
+        words.push_back(PlatFromUtf8(word));
+    return words;
 }
 
 void PlatCommandLineHide(char** arguments, const char16_t* secret) {
@@ -210,11 +190,14 @@ void PlatSay(const char16_t* text) {
     std::fprintf(stderr, "%s\n", PlatToUtf8(text).c_str());
 }
 
-bool PlatProgramStart(const char16_t* path, const char16_t* arguments) {
+bool PlatProgramStart(const char16_t* path, std::span<const std::u16string> arguments) {
     const std::string program = PlatPathFindNative(path);
     if (program.find('/') == program.npos) return false;  // never one that happens to be on the search path
     if (g_platPretends) return true;
-    const pid_t process = Start(program, Split(PlatToUtf8(arguments)));
+    std::vector<std::string> words;
+    for (const std::u16string& argument : arguments)
+        words.push_back(PlatToUtf8(argument));
+    const pid_t process = Start(program, words);
     if (process) Forget(process);
     return process;
 }
@@ -250,8 +233,7 @@ bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut) {
         const std::string id = "Action" + std::to_string(&action - shortcut.actions.data());
         std::string command =
             IsWebAddress(address) ? "xdg-open " + QuoteWord(address) : QuoteWord(PlatPathToNative(action.target));
-        for (const std::string& word : Split(PlatToUtf8(action.arguments)))
-            command += ' ' + QuoteWord(word);
+        if (*action.argument) command += ' ' + QuoteWord(PlatToUtf8(action.argument));
         names += id + ';';
         groups += "\n[Desktop Action " + id + "]\nName=" + EscapeValue(PlatToUtf8(action.name)) +
                   "\nExec=" + EscapeValue(command) + '\n';

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 #include <string>
+#include <vector>
 
 #include "Base/Types.h"
 
@@ -20,15 +21,14 @@ enum EPlatUserFolder : u32 {
 // Without a last separator; empty when there is none.
 std::u16string PlatUserFolder(EPlatUserFolder folder, bool create);
 
-// All arguments of this program as one line, in quotes where they need them. A quote inside of an argument
-// is lost, so that no argument can turn into two.
-std::u16string PlatCommandLine();
+// The name by which this program was started, and its arguments.
+std::vector<std::u16string> PlatCommandLine();
 
 // Other users see the arguments of a program as long as it runs. This takes a secret out of them, once they were read.
 void PlatCommandLineHide(char** arguments, const char16_t* secret);
 
-// Starts a program with the arguments of such a line. It inherits nothing but the environment.
-bool PlatProgramStart(const char16_t* path, const char16_t* arguments);
+// The program inherits nothing but the environment.
+bool PlatProgramStart(const char16_t* path, std::span<const std::u16string> arguments);
 // Opens http and https addresses in the user's browser, and nothing else.
 bool PlatWebOpen(const char16_t* address);
 
@@ -37,7 +37,7 @@ bool PlatWebOpen(const char16_t* address);
 struct PlatShortcutAction {
     const char16_t* name;
     const char16_t* target;  // a program or a web address
-    const char16_t* arguments = u"";
+    const char16_t* argument = u"";
 };
 struct PlatShortcut {
     const char16_t* target;

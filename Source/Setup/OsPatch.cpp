@@ -29,17 +29,12 @@ void ReleaseMutex() {
     if (s_mutex) PlatMutexClose(std::exchange(s_mutex, nullptr));
 }
 
-std::u16string_view GetArguments(std::u16string_view commandLine) {
-    const bool isQuoted = commandLine.starts_with(u'"');
-    const std::size_t end = commandLine.find(isQuoted ? u'"' : u' ', 1);
-    return commandLine.substr(std::min(end == commandLine.npos ? end : end + isQuoted, commandLine.size()));
-}
-
 bool Launch(const char16_t* path, bool addImageSwitch) {
-    std::u16string arguments(GetArguments(OsGetCommandLine()));
-    if (addImageSwitch) arguments += u" -image";
-    if (ParamGetFlag(PARAM_UNINSTALL)) arguments += u" -uninstall-";  // the player has chosen otherwise
-    if (PlatProgramStart(path, arguments.c_str())) return true;
+    const std::span<const std::u16string> own = OsGetCommandLine();
+    std::vector<std::u16string> arguments(own.begin(), own.end());
+    if (addImageSwitch) arguments.push_back(u"-image");
+    if (ParamGetFlag(PARAM_UNINSTALL)) arguments.push_back(u"-uninstall-");  // the player has chosen otherwise
+    if (PlatProgramStart(path, arguments)) return true;
     LogMsg(LOG_ERROR, "OsPatch: '%s' can't be started [%u]", path, PlatLastError());
     return false;
 }

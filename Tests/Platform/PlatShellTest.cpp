@@ -56,10 +56,11 @@ protected:
 
 TEST_F(PlatShellTest, ProgramsGetTheirArgumentsWordByWord) {
     WriteProgram("game", "");
-    EXPECT_TRUE(PlatProgramStart(Path("game").c_str(), u"-a \"two words\"  $(ls) \"\" x"));
-    EXPECT_EQ(Said("game"), "<-a><two words><$(ls)><><x>");
-    EXPECT_FALSE(PlatProgramStart(Path("missing").c_str(), u""));
-    EXPECT_FALSE(PlatProgramStart(u"game", u"")) << "the search path doesn't count";
+    const std::u16string arguments[] = {u"-a", u"two words", u"$(ls)", u"", u"\"x\""};
+    EXPECT_TRUE(PlatProgramStart(Path("game").c_str(), arguments));
+    EXPECT_EQ(Said("game"), "<-a><two words><$(ls)><><\"x\">");
+    EXPECT_FALSE(PlatProgramStart(Path("missing").c_str(), {}));
+    EXPECT_FALSE(PlatProgramStart(u"game", {})) << "the search path doesn't count";
 }
 
 TEST_F(PlatShellTest, OnlyWebAddressesAreOpened) {
@@ -133,13 +134,13 @@ TEST_F(PlatShellTest, KeysAreSharedByTheUsersProgramsAlone) {
 }
 
 TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {
-    const PlatShortcutAction actions[] = {{u"Web Site", u"https://example.com/?a=1%"}, {u"Fix", u"/opt/fix", u"-a 5"}};
+    const PlatShortcutAction actions[] = {{u"Web Site", u"https://example.com/?a=1%"}, {u"Fix", u"/opt/fix", u"-a"}};
     ASSERT_TRUE(PlatShortcutWrite(Path("Play.desktop").c_str(), {u"C:\\opt\\My $game", u"/opt/game.png", actions}));
     EXPECT_EQ(Read(m_home / "Play.desktop"),
               "[Desktop Entry]\nType=Application\nCategories=Game;\nName=Play\n"
               "Exec=\"/opt/My \\\\$game\"\nStartupWMClass=My $game\nIcon=/opt/game.png\nActions=Action0;Action1;\n"
               "\n[Desktop Action Action0]\nName=Web Site\nExec=xdg-open \"https://example.com/?a=1%%\"\n"
-              "\n[Desktop Action Action1]\nName=Fix\nExec=\"/opt/fix\" \"-a\" \"5\"\n");
+              "\n[Desktop Action Action1]\nName=Fix\nExec=\"/opt/fix\" \"-a\"\n");
     EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), {u"/opt/x"}));
 }
 

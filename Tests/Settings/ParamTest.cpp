@@ -7,6 +7,7 @@
 #include <string>
 
 #include "Base/Path.h"
+#include "Platform/PlatShell.h"
 
 // The command line is that of the process, so the test starts itself again with another one.
 TEST(Param, ReadsTheCommandLine) {
@@ -53,4 +54,21 @@ TEST(Param, ARecordedRunKeepsItsOptionsButNoPassword) {
     EXPECT_TRUE(ParamGetFlag(PARAM_BMP));
     EXPECT_EQ(ParamGetString(PARAM_EMAIL), std::u16string(u"me@example.org"));
     EXPECT_EQ(ParamGetString(PARAM_PASSWORD), std::u16string());
+}
+
+TEST(Param, APasswordKeepsItsQuotesAndIsHidden) {
+    if (!std::getenv("QZ_TEST_PASSWORD")) {
+        setenv("QZ_TEST_PASSWORD", "1", 1);
+        EXPECT_EXIT((execl("/proc/self/exe", "TestSettings", "--gtest_filter=Param.APassword*", "-password",
+                           "say \"friend\"", nullptr),
+                     _exit(2)),
+                    ::testing::ExitedWithCode(0), "");
+        return;
+    }
+    ParamParse();
+    EXPECT_EQ(ParamGetString(PARAM_PASSWORD), std::u16string(u"say \"friend\""));
+    char argument[] = "say \"friend\"";
+    char* arguments[] = {argument, nullptr};
+    PlatCommandLineHide(arguments, ParamGetString(PARAM_PASSWORD));
+    EXPECT_STREQ(argument, "************") << "everybody on the machine can read the command line";
 }
