@@ -25,6 +25,7 @@ struct Account {
     u32 mailStatus = 0;
     std::vector<std::pair<u32, u32>> features;  // and how many of each
     TArray<u8> settings;
+    u32 acceptedLicence = 0;  // by the player, in this session
 };
 
 struct State {
@@ -99,8 +100,9 @@ void OnSuccess(const AuthLoginDone& message) {
     NetFriendTellStatus();
     if (!isSameAccount) return;
     s_state.account.territory = former.territory;
-    // Both may have changed in the meantime.
+    // All of it may have changed in the meantime.
     NetGameClientSendAccountSettings(former.settings.Count(), former.settings.Data());
+    if (former.acceptedLicence) NetGameClientAcceptEula(former.acceptedLicence);
     NetCharacterTellAgain();
 }
 
@@ -299,6 +301,8 @@ void NetGameClientGetAccountPrefData(TArray<u8>* data) {
 }
 
 void NetGameClientAcceptEula(u32 version) {
+    s_state.account.acceptedLicence = version;
+    if (!s_state.isInForce) return NetAuthConnect();  // the login tells it
     MsgConnSend(MSG_CHANNEL_AUTH, AuthAcceptEula{.version = version & 0xFF});
     MsgConnFlush(MSG_CHANNEL_AUTH);
 }

@@ -303,11 +303,12 @@ TEST(Login, OutlivesTheRealm) {
         realm.reset();
         EXPECT_EQ(client.Wait<u32>(NET_EVENT_AUTH_CONNECTION), 0u);
         constexpr u8 SETTINGS[] = {1, 2, 3}, SUMMARY[] = {4, 5, 6};
-        constexpr u32 BUSY = 2;
+        constexpr u32 BUSY = 2, LICENCE = 25;
         client.Do([&] {
             EXPECT_TRUE(NetGameClientSendAccountSettings(sizeof SETTINGS, SETTINGS));
             NetGameClientSendCharacterSummary(HEROINE, {}, sizeof SUMMARY, SUMMARY);
             NetGameClientFriendSetStatus(BUSY);
+            NetGameClientAcceptEula(LICENCE);
             NetGameClientCharacterPlay(HEROINE);
         });
         EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_ERR_CONNECTION});
@@ -323,7 +324,7 @@ TEST(Login, OutlivesTheRealm) {
 
         // What was changed in the meantime has come to the account.
         client.Do(NetGameClientLogout);
-        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+        EXPECT_EQ(LogIn(client).licenceVersion, LICENCE);
         client.Do([&] {
             TArray<u8> settings;
             NetGameClientGetAccountPrefData(&settings);
