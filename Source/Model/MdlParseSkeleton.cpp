@@ -7,6 +7,14 @@ namespace {
 constexpr u32 MAX_TICKS = 1 << 30;  // of sequences: three hours, and far from where sums would overflow
 constexpr u32 KEY_ALIGN = 4;        // times, so that the values lie at multiples of 16 bytes
 
+// What hangs on a body is scaled by these, which keeps within what ModelSetScale takes.
+constexpr f32 MAX_SIZE = 100000, MAX_DEFAULT_SCALE = 100;
+
+// What is no number becomes the least one.
+f32 Limit(f32 value, f32 least, f32 most) {
+    return std::min(std::max(least, value), most);
+}
+
 // What the keys of one channel take in memory.
 u32 KeyBytes(u32 count) {
     return ((count + KEY_ALIGN - 1) / KEY_ALIGN * KEY_ALIGN) * sizeof(i32) + count * sizeof(Coord4f);
@@ -43,6 +51,11 @@ private:
 bool CSkeletonReader::ReadExtents() {
     std::vector<MdlFileExtents> records;
     if (!MdlReadVector(m_reader, &records, m_header.extentsCount)) return false;
+    for (MdlFileExtents& record : records) {
+        record.radius = Limit(record.radius, 0, MAX_SIZE);
+        record.top = Limit(record.top, -MAX_SIZE, MAX_SIZE);
+        record.bottom = Limit(record.bottom, -MAX_SIZE, MAX_SIZE);
+    }
     if (records.empty()) return true;
     for (MdlExtents& extents : m_out.m_extents)
         extents = {records[0].radius, records[0].top, records[0].bottom};
@@ -210,7 +223,7 @@ u32 CSkeletonReader::Read() {
     m_out.m_visibilitySignature = m_header.visibilitySignature;
     m_out.m_classFlags = m_header.classFlags;
     m_out.m_linkPointId = m_header.linkPointId;
-    m_out.m_defaultScale = m_header.defaultScale;
+    m_out.m_defaultScale = Limit(m_header.defaultScale, 0, MAX_DEFAULT_SCALE);
     m_out.m_impostorSize = m_header.impostorSize;
     m_out.m_finalPopCount = m_header.finalPopCount & MODEL_GEO_ANIM_POP_MASK;
 

@@ -216,6 +216,23 @@ TEST_F(Loading, ADamagedChunkIsRefusedForAReason) {
     EXPECT_EQ(ModelGeometryParse(&out, longer), 4);
 }
 
+// Its size is the scale of what hangs on it.
+TEST_F(Loading, ABodyOfAnImpossibleSizeIsCutDown) {
+    m_files.Write(7, MakePost());
+    HandleClose(ModelCreateBasic(m_files.Name(7).c_str(), {}));
+    std::vector<u8> chunk = GetChunk(7, MODEL_CHUNK_SKELETON);
+    for (const f32 impossible : {NAN, -1.0f, INFINITY}) {
+        std::memcpy(&chunk[offsetof(MdlFileSkeleton, defaultScale)], &impossible, sizeof impossible);
+        std::memcpy(&chunk[sizeof(MdlFileSkeleton) + offsetof(MdlFileExtents, radius)], &impossible, sizeof impossible);
+        CModelSkeleton out(u"");
+        MdlSkeletonData data;
+        EXPECT_EQ(ModelSkeletonParse(&out, &data, chunk), 0u);
+        const f32 radius = out.m_extents[0].radius;
+        EXPECT_TRUE(radius >= 0 && radius <= 1e5f) << radius;
+        EXPECT_TRUE(out.m_defaultScale >= 0 && out.m_defaultScale <= 100) << out.m_defaultScale;
+    }
+}
+
 TEST_F(Loading, SequencesAreBorrowedFromOtherFiles) {
     StoredModel lender = MakePost(), borrower = MakePost();
     borrower.sequences.resize(1);

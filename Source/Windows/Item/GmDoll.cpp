@@ -240,7 +240,7 @@ private:
         f32 radius = 0, top = 0, bottom = 0;
         ModelSetScale(m_model, 1);
         ModelGetExtents(m_model, 0, &radius, &top, &bottom);
-        if (top != bottom) ModelSetScale(m_model, HEIGHT / std::fabs(top - bottom));
+        if (const f32 height = std::fabs(top - bottom); height > 1) ModelSetScale(m_model, HEIGHT / height);
     }
     void GmDollApplyEmblem() const {
         if (!m_isOwn) return;
