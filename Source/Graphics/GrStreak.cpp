@@ -110,7 +110,7 @@ void CStreakEmitter::Update(f32 seconds, const Coord3f& a, const Coord3f& veloci
         m_dropTimer -= m_dropPeriod;
         const f32 u = (step - m_dropTimer) / step;
         Append({m_edgeA.Blend(u, a) + velocityA * m_dropTimer, m_edgeB.Blend(u, b) + velocityB * m_dropTimer, velocityA,
-                velocityB, 1 - m_dropTimer / m_lifeTime, m_droppedTotal});
+                velocityB, std::max(0.0f, 1 - m_dropTimer / m_lifeTime), m_droppedTotal});
     }
     m_edgeA.Move(a);
     m_edgeB.Move(b);

@@ -340,3 +340,15 @@ TEST(Streak, RestsWithItsEdgeWhenItGoesByDistance) {
         EXPECT_EQ(rested.vertices[i].color, moved.vertices[i].color);
     HandleClose(streak);
 }
+
+// A step may be longer than the ribbon lasts: then what was dropped first is just about to vanish.
+TEST(Streak, OutlastsAnyPause) {
+    constexpr f32 LIFE = 0.22f, PERIOD = 0.02f;  // of an arrow
+    for (u32 milliseconds = 250; milliseconds <= 1000; ++milliseconds) {
+        const HGrStreak streak = GrStreakCreate(0);
+        GrStreakAddEmitter(streak, LIFE, PERIOD, 1, 0);
+        GrStreakUpdateEmitter(streak, 0, static_cast<f32>(milliseconds) / 1000, {}, {}, {0, 5, 0}, {});
+        EXPECT_LE(Draw(streak).vertices[0].color >> 24, 24u) << milliseconds;
+        HandleClose(streak);
+    }
+}
