@@ -45,6 +45,22 @@ TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
     EXPECT_EQ(dead.status, CHAR_STATUS_DEAD);
 }
 
+TEST_F(Agents, AreShownWhateverPartsTheServerNames) {
+    constexpr u32 CLASS_PUPPET = CHAR_CLASS_NPC + 3;
+    CharMsgClass msg{.classId = CLASS_PUPPET, .flags = CHAR_CLASS_COMPOSITE, .level = 3, .look = CHAR_CLASS_LOOK};
+    msg.modelFileId = FILE_HOUND;
+    SetText(msg.name, 26000);
+    m_run.Receive(msg);
+    msg.compositeCount = 1;
+    for (const u32 part : {FILE_ID_RESERVED_BIT - 1, ~0u, 0u}) {  // what no archive has, and what is no file
+        msg.composites[0] = part;
+        m_run.Receive(msg);
+        Add(WOLF, CLASS_PUPPET, {100, 0}, "wild");
+        EXPECT_TRUE(AvValidate(WOLF));
+        m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
+    }
+}
+
 TEST_F(Agents, HaveLabelsWhileThoseShow) {
     AddAnna();
     Add(GUIDE, CLASS_GUIDE, {100, 0}, "cnon");

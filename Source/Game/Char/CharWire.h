@@ -53,9 +53,17 @@ struct CharMsgPlayerGone {
 
 // Before the first character of the class.
 struct CharMsgClass {
-    static constexpr MsgField FIELDS[] = {98,        MSG_U32, MSG_U32,  MSG_PROFESSION, MSG_U32,
-                                          MSG_U32,   MSG_U32, MSG_FILE, MSG_FILE,       MsgCoded(CHAR_TEXT_CHARS),
-                                          MsgList(7)};
+    static constexpr MsgField FIELDS[] = {98,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_PROFESSION,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_FILE,
+                                          MSG_FILE,
+                                          MsgCoded(CHAR_TEXT_CHARS),
+                                          MsgList(7, MSG_NEEDED | MSG_FILE)};
     u32 id = FIELDS[0];
     u32 classId = 0;  // CHAR_CLASS_NPC + number
     u32 flags = 0;
