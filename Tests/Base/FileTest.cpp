@@ -271,7 +271,12 @@ TEST_F(File, RecoversAnArchiveWithADamagedHeader) {
     EXPECT_FALSE(OpenArchive("a.dat", FILE_OPEN_READ));  // a reader changes nothing
     EXPECT_EQ(ReadNative("a.dat"), image);
 
-    archive = OpenArchive("a.dat");
+    static std::string s_copy;
+    s_copy = m_native + "/a.dat.damaged";
+    const auto progress = [](u32 done, u32 total) {  // the window that shows it closes at the end
+        EXPECT_EQ(std::filesystem::exists(s_copy), done == total);
+    };
+    archive = FileOpenArchive(In("a.dat").c_str(), FILE_OPEN_WRITE, nullptr, progress);
     ASSERT_TRUE(archive);
     EXPECT_EQ(ReadNative("a.dat.damaged"), image);
     EXPECT_GT(s_errors, 0u);

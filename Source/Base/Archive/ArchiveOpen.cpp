@@ -101,11 +101,12 @@ bool CArchiveOpener::Open(bool writable) {
     m_progressDenom = (mftValid ? 0 : chunks) + filesDenom;
     if (!mftValid && !FindMft()) return false;
     CheckFiles(true);
+    if (writable) {
+        if (!mftValid && !isUnfinished) m_archive.m_io->KeepCopy();  // the table that was found may not know everything
+        m_archive.BeginChange();
+        m_archive.WriteMft();
+    }
     if (m_progress) m_progress(m_progressDenom, m_progressDenom);
-    if (!writable) return true;
-    if (!mftValid && !isUnfinished) m_archive.m_io->KeepCopy();  // the table that was found may not know everything
-    m_archive.BeginChange();
-    m_archive.WriteMft();
     return true;
 }
 
