@@ -225,6 +225,24 @@ TEST_F(HudDeathTest, EffectsShareAnIconForEachSkillAndStandInTheirOrder) {
     Play({Do(add), Until("the time to drain", drains), Do(remove)}, {.mapId = 1});
 }
 
+TEST_F(HudDeathTest, TheTooltipOfARenewedEffectHasTheNumbersOfItsNewLevel) {
+    constexpr i32 DESCRIPTION = 11;
+    static constexpr auto add = [](u32 level) {
+        ClientReceive(CharMsgEffect{
+            .agentId = Me(), .skill = SLOW_SALVE, .levelKey = level, .effectId = 5001, .source = Me(), .seconds = 600});
+    };
+    const auto tipHas = [](const char16_t* part) {
+        const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP);
+        return tipId && Read(FrameGetChild(tipId, DESCRIPTION)).find(part) != std::u16string::npos;
+    };
+    Play({Do([] { add(2); }), Do([] {
+              MoveTo(Find({CONTROL_EFFECTS, CTL_EFFECT_SKILL_FIRST + i32{SLOW_SALVE}}));
+          }),
+          Until("the tooltip", [=] { return tipHas(u">4<"); }), Do([] { add(14); }),
+          Until("its new number", [=] { return tipHas(u">11<"); })},
+         {.mapId = 1});
+}
+
 TEST_F(HudDeathTest, BarsShowThePlayerHisTargetAndWhatBothAreDoing) {
     constexpr i32 NAME = 2, HEALTH = 3, CLEAR = 2, ROW = 0x1000000, BAR = 4;
     const auto start = [](f32 seconds) {

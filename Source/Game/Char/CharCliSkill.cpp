@@ -296,7 +296,7 @@ static void OnEffect(const CharMsgEffect& msg) {
     for (const auto& known : effects) {
         if (known->effectId != msg.effectId) continue;
         *known = effect;
-        const UiMsgEffectRenewed renewed{msg.effectId, msg.source, msg.seconds};
+        const UiMsgEffectRenewed renewed{msg.effectId, msg.source, msg.seconds, msg.levelKey};
         return FrameBroadcastMsg(UI_MSG_EFFECT_RENEWED, &renewed);
     }
     effects.push_back(std::make_unique<CharEffect>(effect));

@@ -118,6 +118,7 @@ struct UiMsgEffectRenewed {
     u32 effectId;
     u32 sourceAgent;
     f32 seconds;
+    u32 levelKey;
 };
 struct UiMsgUpkeep {
     u32 agentId;

@@ -177,6 +177,9 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         Entry* const entry = std::ranges::find(m_entries, renewed.effectId, &Entry::effectId);
         if (entry == m_entries.end()) return;
         entry->sourceAgent = renewed.sourceAgent;
+        entry->levelKey = renewed.levelKey;
+        std::ranges::stable_sort(m_entries, {}, &Entry::levelKey);
+        UpdateLevel();
         StartTiming(renewed.seconds);
         FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_CHANGED);
     }
