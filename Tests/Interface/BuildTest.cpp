@@ -144,7 +144,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             s_points = CharCliAttribGetPointsFree(Anna());
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE));
         }),
-        Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
+        Until("the next price", [] { return FrameIsEnabled(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
         Do([] { ClickAgainOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)); }),
         Until("the realm has raised it twice", [] { return RealmBuild().attribs[ATTRIB] == 2; }),
         Do([=] {
@@ -152,7 +152,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             EXPECT_TRUE(isGroupOpen());
             ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE));
         }),
-        Until("the next price", [] { return FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
+        Until("the next price", [] { return FrameIsEnabled(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
         Do([] { ClickAgainOn(AttribButton(ATTRIB, ATTRIB_ROW_DECREASE)); }),
         Until("the realm has lowered it twice", [] { return RealmBuild().attribs[ATTRIB] == 0; }),
         Do([] {
@@ -183,6 +183,22 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
         OpenEditor(),
         Do([] { EXPECT_EQ(GmCtlSkListGetSelection(DeckSkills(DECK_SKILLS_LIST)).skillId, SPARE_SKILL); }),
     });
+}
+
+TEST_F(BuildDeathTest, TheButtonThatRaisesAnAttributeStaysUnderThePointer) {
+    static constexpr i32 ATTRIB = 3;
+    static u32 s_base;
+    static constexpr auto getBase = [] { return CharCliAttribGet(Anna(), ATTRIB)->base; };
+    Play({OpenEditor(), Do([] {
+              s_base = getBase();
+              CInGame::Get().deafUntilMs = PlatTimeMs() + 500;  // the way to the realm and back
+              ClickOn(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE));
+          }),
+          Do([] {
+              EXPECT_EQ(getBase(), s_base + 1);
+              EXPECT_TRUE(FrameIsVisible(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)));
+              EXPECT_FALSE(FrameIsEnabled(AttribButton(ATTRIB, ATTRIB_ROW_INCREASE)));
+          })});
 }
 
 TEST_F(BuildDeathTest, AHeroIsEditedUntilHeLeaves) {

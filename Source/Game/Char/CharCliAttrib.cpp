@@ -92,15 +92,12 @@ static void PostAttrib(u32 agentId, const CharSkillState& state, u32 attrib) {
     FrameBroadcastMsg(UI_MSG_ATTRIB_CHANGED, &msg);
 }
 
-// Only the server knows what the next step costs or gives; until it says so, there is none.
 static u32 ChangeHere(u32 agentId, CharSkillState& state, u32 attrib, i32 steps, i32 points) {
     const u32 sequence = ++CharGetState().own.attribSequence;
     state.changes.Add({sequence, attrib, points});
     CharAttrib& entry = state.attribs[attrib];
     entry.base += static_cast<u32>(steps);
     entry.effective += steps;
-    entry.lowerGives = 0;
-    entry.raiseCosts = CHAR_ATTRIB_NO_RAISE;
     PostAttrib(agentId, state, attrib);
     CharPost(UI_MSG_ATTRIB_POINTS_CHANGED, agentId, GetPointsFree(state));
     return sequence;
@@ -113,10 +110,15 @@ static bool IsWaiting(const CharSkillState& state, u32 attrib) {
     return false;
 }
 
+bool CharCliAttribIsWaiting(u32 agentId, u32 attrib) {
+    const CharSkillState* const state = CharFindSkills(agentId);
+    return state && IsWaiting(*state, attrib);
+}
+
 void CharCliAttribIncrease(u32 agentId, u32 attrib) {
     ASSERT(attrib < CHAR_ATTRIBS);
     CharSkillState* const state = CharFindSkills(agentId);
-    if (!state) return;
+    if (!state || IsWaiting(*state, attrib)) return;
     const u32 cost = state->attribs[attrib].raiseCosts;
     if (!cost || cost == CHAR_ATTRIB_NO_RAISE || cost > GetPointsFree(*state)) return;
     const u32 sequence = ChangeHere(agentId, *state, attrib, 1, -static_cast<i32>(cost));

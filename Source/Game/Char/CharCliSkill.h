@@ -26,7 +26,8 @@ const CharAttrib* CharCliAttribGet(u32 agentId, u32 attrib);   // any
 bool CharCliHasAttribs(u32 agentId);  // only those have a total
 u32 CharCliAttribGetPointsFree(u32 agentId);
 u32 CharCliAttribGetPointsTotal(u32 agentId);
-// Change the client's copy at once, and back when the server refuses.
+bool CharCliAttribIsWaiting(u32 agentId, u32 attrib);  // for what the next step costs: only the server knows
+// Change the client's copy at once, and back when the server refuses. Nothing while it is waiting.
 void CharCliAttribIncrease(u32 agentId, u32 attrib);
 void CharCliAttribDecrease(u32 agentId, u32 attrib);
 void CharCliAttribApply(u32 agentId, std::span<const u32> attribs, std::span<const u32> values);

@@ -101,7 +101,8 @@ private:
         const bool isShown = RAISES ? entry.raiseCosts != CHAR_ATTRIB_NO_RAISE : entry.base != 0;
         FrameShow(m_btnId, isShown);
         if (!isShown) return;
-        FrameEnable(m_btnId, RAISES ? MayRaise() : AttribMayLowerHere());
+        const bool isWaiting = CharCliAttribIsWaiting(m_of.agentId, m_of.attrib);
+        FrameEnable(m_btnId, !isWaiting && (RAISES ? MayRaise() : AttribMayLowerHere()));
         CtlBtnSetText(m_btnId,
                       TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, RAISES ? entry.raiseCosts : entry.lowerGives}}));
     }
