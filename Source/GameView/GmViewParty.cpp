@@ -163,11 +163,12 @@ void OnHeroAdded(const GmViewMsg& msg) {
 }
 
 // The message names an agent that may be gone already: it is the hero who has a commander and no place in the party.
+// One who is still here is only on his way into another party with her.
 void OnHeroRemoved(const GmViewMsg& msg) {
     if (msg.As<UiMsgPartyHeroRemoved>().ownerNumber != MissionCliGetPlayerId()) return;
     for (u32 index = 0; const GmHeroCommander* const commander = GmHeroCommanderEnum(&index);) {
         const u32 heroId = commander->heroId;
-        if (GmHeroCommanderIsInParty(heroId)) continue;
+        if (GmHeroCommanderIsInParty(heroId) || GetHeroAgent(commander)) continue;
         FrameBroadcastMsg(UI_MSG_HERO_COMMANDER_CLOSE, heroId);
         GmHeroCommanderRemove(heroId);
     }

@@ -14,7 +14,9 @@
 #include "InGame.h"
 #include "Realm/Game/Companions.h"
 #include "View/AvApi.h"
+#include "Windows/Core/GmHeroCommander.h"
 #include "Windows/Core/GmViewWindows.h"
+#include "Windows/Item/GmAgentDoll.h"
 #include "Windows/Party/PtInternal.h"
 
 namespace {
@@ -546,6 +548,26 @@ TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
           }),
           Do([] { EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>()); })},
          {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AHeroStaysInHisWindowsWhenHeGoesIntoAnotherPartyWithHer) {
+    static FrameId s_rosterId;
+    static const auto getSelected = [] {
+        u32 agentId = 0;
+        FrameSendMsg(s_rosterId, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
+        return agentId;
+    };
+    Play({Do([] { CharCliHeroAdd(2); }), Until("the hero", [] { return GmHeroCommanderFind(2) && HeroAgent(2); }),
+          Do([] {
+              GmViewToggleHeroCommander(0);
+              s_rosterId = FrameCreate(GetGameView(), FRAME_STYLE_POPUP, 0x7000, GmPosseRosterProc);
+              FrameSendMsg(s_rosterId, POSSE_ROSTER_MSG_SELECT, HeroAgent(2));
+              GetRealmPlayer().party->number += 50;
+          }),
+          Until("the other party", [] { return PartyCliGetPartyId() == GetRealmPlayer().party->number; }), Do([] {
+              EXPECT_TRUE(Dialog(DLG_AGENT_COMMANDER));
+              EXPECT_EQ(getSelected(), HeroAgent(2));
+          })});
 }
 
 }  // namespace

@@ -242,7 +242,13 @@ private:
     u32 GetSelected() const { return m_selectedId; }
     void FollowOthers() { GmPosseRosterSelect(sm_staticSelectedAgentId); }
     void OnParty() { GmPosseRosterRebuild(); }
-    void OnHeroRemoved(const UiMsgPartyHeroRemoved& removed) { GmPosseRosterRebuild(removed.agentId); }
+    void OnHeroAdded(const UiMsgPartyHero& added) {
+        if (!added.party) GmPosseRosterRebuild();
+    }
+    void OnHeroRemoved(const UiMsgPartyHeroRemoved& removed) {
+        const bool isMoving = CharCliHeroFindByAgent(removed.agentId);  // into another party, with her
+        if (!removed.party && !isMoving) GmPosseRosterRebuild(removed.agentId);
+    }
 
     void GmPosseRosterRebuild(u32 leavingId = 0) {
         const u32 player = MissionCliGetPlayerId(), ownId = CharCliPlayerGetAgent(player);
@@ -332,7 +338,7 @@ public:
                                              UiOn<POSSE_ROSTER_MSG_SELECT, &CPosseRoster::GmPosseRosterSelect>(),
                                              UiOn<UI_MSG_POSSE_SELECT, &CPosseRoster::FollowOthers>(),
                                              UiOn<UI_MSG_PARTY_CHANGED, &CPosseRoster::OnParty>(),
-                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &CPosseRoster::OnParty>(),
+                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &CPosseRoster::OnHeroAdded>(),
                                              UiOn<UI_MSG_PARTY_HERO_REMOVED, &CPosseRoster::OnHeroRemoved>()};
 };
 
