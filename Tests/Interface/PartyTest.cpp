@@ -416,6 +416,47 @@ TEST_F(PartyDeathTest, AnAllyBecomesAPetThatGetsItsModeBack) {
          {.mapId = 1, .dims = {1024, 768}});
 }
 
+// What the realm says of a pet may come after the next order.
+TEST_F(PartyDeathTest, APetsWindowKnowsItsModeWhenTheFoeFallsAndWhenOrdersFollowFast) {
+    static constexpr u32 PET = 5001, GUARD = 1, AVOID = 2;
+    static constexpr auto press = [](u32 mode) { ClickOn(Dialog(DLG_PET_COMMANDER_PLAYER, {mode})); };
+    static constexpr auto isAsked = [](u32 mode) {
+        const std::optional<CharAskHeroAiMode> ask = TakeSent<CharAskHeroAiMode>();
+        return ask && ask->mode == mode;
+    };
+    static constexpr auto say = [](u32 mode, u32 target) {
+        ClientReceive(CharMsgOrder{.agentId = PET, .aiMode = mode, .lockedTarget = target});
+    };
+    static u32 s_boar;
+    Play({Do([] {
+              ClientReceive(PartyMsgTeamAgent{.party = PartyCliGetPartyId(), .agentId = PET, .isMember = 1});
+              ClientReceive(CharMsgPet{.agentId = PET, .owner = CharCliAgentGetControlled(), .aiMode = AVOID});
+              AvSetManualTarget(s_boar = GetRealmAgent(u"Boar").id);
+          }),
+          Settle(), Click([] {
+              return Roster({PETS, PET, 1});
+          }),
+          Do([] {
+              press(CHAR_AI_MODE_AGGRESSIVE);
+              EXPECT_TRUE(isAsked(CHAR_AI_MODE_AGGRESSIVE));
+              say(CHAR_AI_MODE_AGGRESSIVE, s_boar);
+              say(CHAR_AI_MODE_AGGRESSIVE, 0);  // the boar has fallen
+              EXPECT_TRUE(isAsked(AVOID)) << "it goes on fighting, and the window shows that it doesn't";
+              say(AVOID, 0);
+
+              press(CHAR_AI_MODE_AGGRESSIVE);
+              press(GUARD);
+              say(CHAR_AI_MODE_AGGRESSIVE, s_boar);
+              say(GUARD, 0);
+              EXPECT_TRUE(isAsked(CHAR_AI_MODE_AGGRESSIVE) && isAsked(GUARD));
+              press(CHAR_AI_MODE_AGGRESSIVE);
+              press(CHAR_AI_MODE_AGGRESSIVE);
+              EXPECT_TRUE(isAsked(CHAR_AI_MODE_AGGRESSIVE));
+              EXPECT_TRUE(isAsked(GUARD)) << "the window has lost its mode";
+          })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
 TEST_F(PartyDeathTest, ACallShowsAnArrowThatTargets) {
     static constexpr auto arrow = [] { return Roster({PLAYERS, 60, 2}); };
     static constexpr auto call = [](u32 target) {

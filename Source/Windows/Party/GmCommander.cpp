@@ -308,8 +308,9 @@ private:
         const bool isAttack = m_aiMode == CHAR_AI_MODE_AGGRESSIVE;
         const u32 target = isAttack && AvGetTarget() != m_orders->lockedTarget ? AvGetTarget() : 0;
         m_orders->lockedTarget = target;
+        if (!isAttack) m_orders->aiMode = m_aiMode;
         CharCliHeroSetTarget(m_orders->agentId, target);
-        CharCliHeroSetAiMode(m_orders->agentId, isAttack && !target ? m_orders->aiMode : m_aiMode);
+        CharCliHeroSetAiMode(m_orders->agentId, target ? m_aiMode : m_orders->aiMode);
         UiForEachChild(FrameGetParent(m_frameId), FrameInvalidate);
     }
     void Refresh() const {
@@ -370,11 +371,20 @@ class CPetCommander : public CCommander {
     void OnRemoved(u32 agentId) const {
         if (agentId == m_agentId) FrameDestroy(m_frameId);
     }
+    // A mode that comes with a target is for that fight only. The realm's word counts here, not the last order, which
+    // it may not have heard yet.
     void OnAiMode(const UiMsgAgentValue& change) {
-        if (change.agentId == m_agentId && !m_orders.lockedTarget) m_orders.aiMode = change.value;
+        CharPet pet{};
+        if (change.agentId == m_agentId && CharCliPetGetInfo(m_agentId, &pet) && !pet.lockedTarget)
+            m_orders.aiMode = change.value;
     }
     void OnTarget(const UiMsgAgentValue& change) {
-        if (change.agentId == m_agentId) m_orders.lockedTarget = change.value;
+        if (change.agentId != m_agentId) return;
+        m_orders.lockedTarget = change.value;
+        CharPet pet{};
+        const bool goesOn =
+            !change.value && CharCliPetGetInfo(m_agentId, &pet) && pet.aiMode == CHAR_AI_MODE_AGGRESSIVE;
+        if (goesOn && m_orders.aiMode != pet.aiMode) CharCliHeroSetAiMode(m_agentId, m_orders.aiMode);
     }
     void UpdateTitle() const {
         constexpr u32 TEXT_PET = 63271;
