@@ -120,6 +120,15 @@ TEST_F(Playing, ASoundBackAndForthTurnsAtItsEnds) {
     }
 }
 
+TEST_F(Playing, ASoundBackAndForthMayStandStillWhereItTurns) {
+    const u32 channel = Play(Open(0.5f, 100, ModeLoopBidi));
+    Mix(100);
+    SetChannelFrequency(channel, 0);
+    EXPECT_GT(Mix(300).back(), 0.3f);
+    SetChannelFrequency(channel, RATE);
+    EXPECT_GT(Mix(300).back(), 0.3f);
+}
+
 TEST_F(Playing, A3DSoundComesFromWhereItIsAndFadesWithDistance) {
     const u32 channel = Play(Open(1, 1000, ModeLoopNormal | Mode3D | ModeLinearRolloff));
     SetChannel3DMinMaxDistance(channel, 1, 11);

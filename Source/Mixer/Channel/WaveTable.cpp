@@ -166,7 +166,8 @@ i32 DSPWaveTable::read(f32* buffer, f32** outBuffer, u32* frames, i32 channels, 
         const i64 soundEnd = isLooping ? loopStart + loopLength : m_sound->m_length;
         const i64 soundStart = isLooping ? loopStart : 0;
 
-        if (isBackward ? m_position > toPosition(soundStart) : m_position < toPosition(soundEnd)) {
+        const bool isStanding = isLooping && !speed;  // also where it would turn
+        if (isStanding || (isBackward ? m_position > toPosition(soundStart) : m_position < toPosition(soundEnd))) {
             Source source;
             const i64 frame = (m_position - isBackward) >> 32;
             if (!findSource(std::min(frame, soundEnd - 1), &source)) break;
