@@ -373,4 +373,23 @@ TEST_F(Channel, CallsWhileTheMixerRuns) {
     EXPECT_EQ(Levels(), (std::vector<f32>{0, 0}));
 }
 
+// When it stops, the mixer may still be at its last block. With the next sound's loop and the old sound's data, that
+// block would have no end, and everybody would wait for it.
+TEST_F(Channel, AVoiceThatStopsMayPlayALongerLoopAtOnce) {
+    Start(1, 1);
+    SoundI* const sounds[] = {Open(0.1f, 100, ModeLoopNormal), Open(0.1f, 30000, ModeLoopNormal)};
+    std::atomic<bool> isOver{false};
+    std::thread mixer([&] {
+        while (!isOver)
+            Mix(256);
+    });
+    for (u32 i = 0; i < 2000; ++i) {
+        const u32 channel = Play(sounds[i & 1]);
+        std::this_thread::yield();
+        StopChannel(channel);
+    }
+    isOver = true;
+    mixer.join();
+}
+
 }  // namespace

@@ -13,6 +13,7 @@ i32 ChannelReal::init(i32 index, SystemI* system, DSPI*) {
 
 void ChannelReal::attach(ChannelI* owner, SoundI* sound, i32 part) {
     const auto* sample = sound->isStream() ? nullptr : static_cast<Sample*>(sound);
+    m_system->m_graph.lockDSP();  // the mixer may still be at the last block of what this voice has played before
     m_owner = owner;
     m_sound = sample && !sample->m_parts.empty() ? sample->m_parts[static_cast<u32>(part)] : sound;
     m_part = part;
@@ -21,6 +22,7 @@ void ChannelReal::attach(ChannelI* owner, SoundI* sound, i32 part) {
     m_loopLength = sound->m_loopLength;
     m_loopCount = sound->m_loopCount;
     m_frame = 0;
+    m_system->m_graph.unlockDSP();
 }
 
 i32 ChannelReal::stop() {
