@@ -229,6 +229,21 @@ TEST_F(Channel, TellsWhatItPasses) {
     EXPECT_EQ(calls, (std::vector<i32>{0}));
 }
 
+TEST_F(Channel, WhoHearsThatItPassesAPointMaySendItBack) {
+    SoundI* sound = Open(1, 1000);
+    EXPECT_EQ(sound->addSyncPoint(300, UnitPcm, "Name", nullptr), ResultOk);
+    ChannelI& channel = PlayOn(sound);
+    const ChannelCallback goBack = [](u32, i32, void* channel, i32) {
+        static_cast<ChannelI*>(channel)->setPosition(100, UnitPcm);
+    };
+    channel.setCallback(CallbackSyncPoint, goBack, &channel);
+    Mix(500);
+    UpdateSystem(m_system);
+    u32 position = 0;
+    EXPECT_EQ(channel.getPosition(&position, UnitPcm), ResultOk);
+    EXPECT_EQ(position, 100u);
+}
+
 TEST_F(Channel, TheNextSoundMayStartWhenOneEnds) {
     Start(1, 1);
     struct Next {

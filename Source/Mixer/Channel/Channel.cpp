@@ -476,7 +476,7 @@ void ChannelI::updateSyncPoints() {
         const i32 passed = std::exchange(m_syncPoint, m_syncPoint + (isForward ? 1 : -1));
         const Callback callback = m_callbacks[CallbackSyncPoint];
         if (callback.call) callback.call(m_currentHandle, CallbackSyncPoint, callback.userData, passed);
-        if (!m_voiceCount) return;  // the caller has stopped it
+        if (!m_voiceCount || m_syncPosition != position) return;  // the caller has stopped it, or plays elsewhere
     }
 }
 
