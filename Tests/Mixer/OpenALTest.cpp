@@ -32,13 +32,13 @@ protected:
         PlatAudioSetLoopback(0);
         PlatAudioSetEax({});
     }
-    void Start(i32 speakerMode = SpeakerStereo) {
+    void Start(i32 speakerMode = SpeakerStereo, u32 flags = 0) {
         if (m_system) ReleaseSystem(m_system);
         ASSERT_EQ(CreateSystem(&m_system), ResultOk);
         ASSERT_EQ(SelectOutput(m_system, OutputTypeOpenAL), ResultOk);
-        SetMixBufferSize(m_system, 512, 4);
+        SetMixBufferSize(m_system, BLOCK, 4);
         SetSpeakerLayout(m_system, speakerMode);
-        ASSERT_EQ(InitSystem(m_system, 16, 0, nullptr), ResultOk);
+        ASSERT_EQ(InitSystem(m_system, 16, flags, nullptr), ResultOk);
     }
 
     // A tone of about 440 Hz for the channels that `mask` names.
@@ -83,7 +83,7 @@ protected:
         return heard;
     }
 
-    static constexpr u32 RATE = 44100;
+    static constexpr u32 RATE = 44100, BLOCK = 512;
     SystemI* m_system = nullptr;
     std::vector<SoundI*> m_sounds;
 };
@@ -119,6 +119,28 @@ TEST_F(MixerOpenAL, AMixForOneSpeakerGoesWithTheListener) {
     PlaceListener(m_system, 0, &far, nullptr, nullptr, nullptr);
     Play(Open(ModeSoftware | ModeLoopNormal));
     EXPECT_TRUE(IS_LOUD(ListenFor(IS_LOUD)));
+}
+
+// The last block in the queue ends while the next one is mixed.
+TEST_F(MixerOpenAL, PlaysNoBlockAgainWhenTheMixComesLate) {
+    Start(SpeakerStereo, InitMixFromUpdate);  // whose mixer waits: the test does its work
+    Output& output = *m_system->getOutput();
+    const auto play = [](u32 blocks) {
+        std::vector<f32> heard(2 * BLOCK * blocks);
+        PlatAudioRender(heard);
+        return heard[heard.size() - BLOCK];
+    };
+    play(5);  // the silence of the start
+    for (const i16 level : {i16{8192}, i16{16384}}) {
+        u32 position = 0;
+        RingArea area;
+        EXPECT_EQ(output.getPosition(&position), ResultOk);
+        EXPECT_EQ(output.lock(0, 2 * BLOCK * sizeof(i16), &area), ResultOk);
+        play(2);
+        std::fill_n(reinterpret_cast<i16*>(area.first.data()), 2 * BLOCK, level);
+        EXPECT_EQ(output.unlock(area), ResultOk);
+    }
+    EXPECT_NEAR(play(1), 0.5f, 0.01f);
 }
 
 TEST_F(MixerOpenAL, GivesTheChannelsOfASoundTheirPlaces) {

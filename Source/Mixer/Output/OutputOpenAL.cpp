@@ -459,6 +459,7 @@ public:
     }
 
     i32 unlock(const RingArea& area) override {
+        m_mix.recycle(m_blockFrames);  // if it ran dry meanwhile, what it has played would come again
         if (m_mix.free.empty()) return ResultOutputDriverCall;
         const ALuint buffer = m_mix.free.back();
         m_mix.free.pop_back();
