@@ -36,6 +36,7 @@ ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error
         all = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
                ALC_FLOAT_SOFT,           ALC_FREQUENCY,   static_cast<ALCint>(s_loopbackRate)};
     all.insert(all.end(), attributes.begin(), attributes.end());
+    all.push_back(0);
     ALCcontext* context = alcCreateContext(device, all.data());
     if (context && alcMakeContextCurrent(context)) return context;
     if (context) alcDestroyContext(context);

@@ -11,7 +11,7 @@
 // OpenAL. The sound devices call the library itself; only where the sound goes is decided here.
 
 // The user's device, or the one of that name, with a context that is current for all threads. Null, with a reason, when
-// there is none. `attributes` end with 0.
+// there is none.
 ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* device = nullptr);
 void PlatAudioClose(ALCcontext* context);  // null does nothing
 

@@ -128,7 +128,7 @@ static void OnDebugMessage(ALenum source, ALenum type, ALuint id, ALenum severit
 }
 
 bool COpenALDevice::Open() {
-    constexpr ALCint ATTRIBUTES[] = {CONTEXT_FLAGS, CONTEXT_DEBUG, 0};
+    constexpr ALCint ATTRIBUTES[] = {CONTEXT_FLAGS, CONTEXT_DEBUG};
     const char* error;
     m_context = PlatAudioOpen(ATTRIBUTES, &error);
     if (!m_context) {
