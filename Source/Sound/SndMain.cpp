@@ -9,6 +9,7 @@
 #include "Base/OsSystem.h"
 #include "Base/Time.h"
 #include "Platform/PlatAudio.h"
+#include "Platform/PlatDsound.h"
 #include "Sound/SndCacheInternal.h"
 #include "Sound/SndMusicInternal.h"
 
@@ -126,7 +127,7 @@ static ISndDevice* ChooseDevice(bool isRestart) {
         default:
             break;
     }
-    return device;
+    return device == SndGetDsDevice() && !PlatDsoundGet() ? SndGetSmixDevice() : device;  // not on this system
 }
 
 static void UpdateHardwareMode() {

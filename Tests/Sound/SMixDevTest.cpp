@@ -1,3 +1,4 @@
+#include "Sound/SndDeviceInternal.h"
 #include "SoundStage.h"
 
 // The engine on the mixing library, whose own thread fills the output.
@@ -47,7 +48,14 @@ TEST_F(SMixDev, PlacesSoundsAroundTheListener) {
     EXPECT_TRUE(isLeft(ListenFor(isLeft)));
 }
 
+TEST_F(SMixDev, StandsInForOutputsThatAreNotThere) {
+    for (const u32 output : {0u, SND_VALUE_WINMM, SND_VALUE_ASIO}) {
+        SndSetValue(output, 1);
+        const CSoundStage stage(output ? SND_DEVICE_SMIX : SND_DEVICE_DSOUND);
+        EXPECT_EQ(SndGetDevice(), SndGetSmixDevice()) << output;
+    }
+}
+
 TEST(SMixDevAlone, NeedsAWindow) {
-    const CSoundStage stage(SND_DEVICE_SMIX);
-    EXPECT_TRUE(SndIsOff());
+    EXPECT_FALSE(SndGetSmixDevice()->Init());
 }

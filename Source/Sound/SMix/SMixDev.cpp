@@ -155,6 +155,16 @@ static u32 ToEngineSpeakerMode(i32 speakerMode) {
     }
 }
 
+// If it is wanted, and there on this system.
+static bool SelectOutput(u32 value, i32 type) {
+    i32 drivers = 0;
+    if (!SndGetValue(value)) return false;
+    Smix::SelectOutput(s_system, type);
+    if (!Smix::CountDrivers(s_system, &drivers) && drivers) return true;
+    Smix::SelectOutput(s_system, Smix::OutputTypeAuto);
+    return false;
+}
+
 bool SMixDevice::Open() {
     FindPrimaryDriver();
     u32 caps = 0;
@@ -169,12 +179,10 @@ bool SMixDevice::Open() {
     i32 blocks = quality < 2 ? 8 : quality == 2 ? 6 : 4;
     if (SndGetValue(SND_VALUE_FAST_BUFFERS)) blocks = 4;
     if (caps & CAPS_EMULATED) blocks = SLOW_BLOCKS;
-    if (SndGetValue(SND_VALUE_WINMM)) {
-        Smix::SelectOutput(s_system, Smix::OutputTypeWinMM);
+    if (SelectOutput(SND_VALUE_WINMM, Smix::OutputTypeWinMM))
         blocks = SLOW_BLOCKS;
-    } else if (SndGetValue(SND_VALUE_ASIO)) {
-        Smix::SelectOutput(s_system, Smix::OutputTypeAsio);
-    }
+    else
+        SelectOutput(SND_VALUE_ASIO, Smix::OutputTypeAsio);
     Smix::SetMixBufferSize(s_system, BLOCK_FRAMES, blocks);
 
     i32 voices2d = 0, voices3d = 0, all = 0;
