@@ -3,6 +3,8 @@
 #include <AL/alext.h>
 
 #include <algorithm>
+#include <cstring>
+#include <string>
 #include <vector>
 
 static u32 s_loopbackRate;
@@ -63,8 +65,15 @@ bool PlatAudioIsGone() {
 }
 
 bool PlatAudioIsThere() {
+    static std::string s_refused;
     if (s_loopbackRate) return true;
+    // Without a card there is one name only, the default's, and each time that it can't be opened the library complains
+    // on the terminal.
+    const char* const names = alcGetString(nullptr, ALC_ALL_DEVICES_SPECIFIER);
+    const std::string only = names && *names && !names[std::strlen(names) + 1] ? names : "";
+    if (!only.empty() && only == s_refused) return false;
     ALCdevice* other = alcOpenDevice(nullptr);
+    s_refused = other ? "" : only;
     if (other) alcCloseDevice(other);
     return other;
 }

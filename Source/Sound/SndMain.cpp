@@ -157,16 +157,15 @@ static void UpdateVoiceLimit() {
 static bool StartDevice(bool isRestart, const char* deviceError, const char* threadError) {
     s_device = ChooseDevice(isRestart);
     s_device->SetForceStereo(s_isStereoForced);
-    bool hasDevice = s_device->Init();
-    s_isDeviceMissing = isRestart && !hasDevice;
-    if (s_isDeviceMissing) {  // it may only be busy: everything goes on without being heard
+    s_isDeviceMissing = !s_device->Init();
+    if (s_isDeviceMissing) {  // it may be busy, or come later: everything goes on without being heard
         LogMsg(LOG_ERROR, deviceError);
         s_device->Shutdown();
         s_device = SndGetMuteDevice();
-        hasDevice = s_device->Init();
+        s_device->Init();
     }
-    if (!hasDevice || !SndThreadStart()) {
-        LogMsg(LOG_ERROR, hasDevice ? threadError : deviceError);
+    if (!SndThreadStart()) {
+        LogMsg(LOG_ERROR, threadError);
         SndShutdown();
         return false;
     }

@@ -191,6 +191,18 @@ TEST(SoundEngine, GoesOnWithAnotherDevice) {
     HandleClose(loop);
 }
 
+TEST(SoundEngine, IsHeardOnADeviceThatComesLater) {
+    CSoundStage stage;
+    SndShutdown();
+    PlatAudioSetLoopback(1);  // it refuses
+    SndInit(1);
+    const HSound loop = SndPlay(stage.Write("Tone", MakeLoop()), SND_FLAG_LOOPING | 1);
+    EXPECT_TRUE(stage.WaitFor([&] { return stage.Advance(100), SndIsPlaying(loop); }));
+    PlatAudioSetLoopback(CSoundStage::RATE);
+    EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
+    HandleClose(loop);
+}
+
 TEST(SoundEngine, IsHarmlessWhileItIsOff) {
     CSoundStage stage(SND_DEVICE_NONE);
     EXPECT_TRUE(SndIsOff());
