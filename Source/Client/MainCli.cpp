@@ -73,6 +73,7 @@ void StartSound() {
     SndLoadCategories(ConstFileName(FILE_SOUND_CATEGORIES));
     SndLoadEnvironments(ConstFileName(FILE_SOUND_ENVIRONMENTS));
     SndInit(0);
+    SndSetAppActive(s_isForeground);  // a window that never had the focus doesn't lose it
 }
 
 void MainGameStart() {
