@@ -65,6 +65,7 @@ CMusic::CMusic(const char16_t* name, const SndPlayInfo& info, CMusicHandle* hand
     m_info.category = SND_CATEGORY_MUSIC;
     m_info.flags |= SND_FLAG_STREAMING | SND_FLAG_CATEGORY;
     if (!(m_info.flags & SND_FLAG_VOLUME)) m_info.volume = 0;
+    if (m_info.flags & SND_FLAG_VOLUME_ENV) m_info.volume = m_info.volumeEnv.Step(0);
     if (CMusic* current = s_queue.Head(); current && !(current->m_info.flags & SND_FLAG_NO_INTERRUPT)) current->Stop();
     s_queue.Link(this);
 }

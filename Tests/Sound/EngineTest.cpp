@@ -244,6 +244,20 @@ TEST(SoundEngine, PlaysOnePieceOfMusicAfterTheOther) {
         HandleClose(music);
 }
 
+TEST(SoundEngine, MusicThatFadesInBeginsInSilence) {
+    CSoundStage stage;
+    SndPlayInfo info;
+    info.flags = SND_TYPE_MUSIC | SND_FLAG_VOLUME | SND_FLAG_VOLUME_ENV;
+    info.volumeEnv.AddKey(SND_SILENCE, 0);
+    info.volumeEnv.AddKey(0, 1000);
+    const HMusic music = SndMusicPlay(stage.Write("Long", MakeLongFile(200)), info);
+    ASSERT_TRUE(stage.WaitFor([] { return CSoundStage::Play(10).left > 0; }));
+    EXPECT_LT(stage.Play(60).left, 0.01f);
+    stage.Play(1000);
+    EXPECT_GT(stage.Play(100).left, 0.1f);
+    HandleClose(music);
+}
+
 // Lips move with the voice that is heard, however early it was decoded.
 TEST(SoundEngine, FollowsTheLoudnessOfAVoice) {
     constexpr SndWaveFormat FORMAT{1, 1, 44100, 88200, 2, 16, 0};
