@@ -207,12 +207,12 @@ static void TestSight(SndOcclusion* occlusion, const Coord3f& position) {
 void SndReverbUpdateSource(SndOcclusion* occlusion, SndSourceEnvironment* source, i32 effects,
                            const Coord3f& position) {
     source->room = source->roomHf = SndGetEax() ? effects : SND_SILENCE;
-    f32 level = SndMillibelsToVolume(source->occlusion);
     const bool wasTested = occlusion->isTested;
     if (!wasTested || static_cast<i32>(SndGetTimeMs() - occlusion->nextTestMs) > 0) TestSight(occlusion, position);
     occlusion->isTested = true;
     const f32 step = MUFFLE_SPEED * SndGetElapsedSeconds();
+    f32& level = occlusion->level;  // in millibels a small step would be none
     level = wasTested ? std::clamp(occlusion->target, level - step, level + step) : occlusion->target;
-    source->occlusion = std::min(SndVolumeToMillibels(std::clamp(level, 0.0f, 1.0f)), s_directLevel.GetCurrent());
+    source->occlusion = std::min(SndVolumeToMillibels(level), s_directLevel.GetCurrent());
     *source = SndClampEnvironment(*source);
 }

@@ -11,7 +11,8 @@ void SndFadeDirectLevel(f32 scale, u32 ms);  // muffles all positional sounds
 // What a positional sound remembers of the last look at the listener.
 struct SndOcclusion {
     u32 nextTestMs = 0;
-    f32 target = 1;  // of the level that gets through
+    f32 level = 1;   // that gets through
+    f32 target = 1;  // of the level
     bool isTested = false;
 };
 

@@ -176,3 +176,21 @@ TEST(SoundScript, OutlivesItsOwnSound) {
     EXPECT_EQ(SndGetValue(RESULT), 0);
     EXPECT_EQ(SndGetStat(SND_STAT_SCRIPTS), 0u);
 }
+
+// The game runs faster than the world's sounds come back: no step may be too small to be heard.
+TEST(SoundScript, MayMuffleTheWorldForAWhile) {
+    CSoundStage stage;
+    const auto listen = [] { return SndSetListener({}, {0, 1, 0}), CSoundStage::Play(100).left; };
+    const HSound sound = SndPlayAt(stage.Write("Tone", MakeLoop()), SND_FLAG_LOOPING | 1, {0, 200, 0}, 1000);
+    ASSERT_TRUE(stage.WaitFor([&] { return listen() > 0.1f; }));
+    const f32 open = listen();
+    for (const i32 percent : {0, 100}) {
+        const CScript script = CScript().Push(100).Push(percent).Op({SND_OP_FADE_DIRECT});
+        const HSound fade = SndPlay(stage.Write(percent ? "Open" : "Muffle", script.GetFile()), 0);
+        EXPECT_TRUE(stage.WaitFor([&] { return !SndIsPlaying(fade); }));
+        HandleClose(fade);
+        CSoundStage::Play(3000);
+        EXPECT_NEAR(listen() / open, static_cast<f32>(percent) / 100, 0.05f) << percent;
+    }
+    HandleClose(sound);
+}
