@@ -209,6 +209,25 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
           }});
 }
 
+TEST_F(OptionsDeathTest, BindTheKeysOfTheScreenshot) {
+    Play({Open, [] { Select(PAGE_KEYS); },
+          [] {
+              constexpr i32 CAPTURE = 8, BIND = 9;
+              constexpr u32 AS_ROOT = FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS | FRAME_KEY_ALWAYS;
+              FrameRegisterKey(s_stageId, CONST_KEY_SCREENSHOT, AS_ROOT);
+              u32 keys[KEYS];
+              FrameGetKeyRemap(keys);
+              keys['P'] = CONST_KEY_SCREENSHOT;
+              FrameSetKeyRemap(keys);
+              for (const u32 key : {KEY_F12, KEY_PRINT_SCREEN, EKey{'P'}}) {
+                  FrameSetFocus(Child(PAGE_KEYS, CAPTURE));
+                  PressKey(key);
+                  EXPECT_TRUE(FrameIsEnabled(Child(PAGE_KEYS, BIND))) << key;
+                  PressKey(KEY_BACKSPACE);
+              }
+          }});
+}
+
 TEST_F(OptionsDeathTest, SetTheVolumesAndTheOutput) {
     constexpr i32 MASTER = 2, MUSIC = 4, QUIET_IN_BACKGROUND = 13, QUALITY = 17, SOFTWARE_3D = 20, RESET = 21;
     static const auto press = [](i32 code, u32 key) {

@@ -59,12 +59,14 @@ bool Capture(FrameId frameId, u32 key) {
     return true;
 }
 
-// Keys that would do something else before the field hears of them.
+// Whatever a key does now, as taking a picture, the field hears of it first. Only Enter and Tab lead away from it.
 void TakeKeys(FrameId frameId, bool take) {
     const auto set = take ? FrameRegisterKey : FrameUnregisterKey;
-    set(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
-    for (u32 key = KEY_F1; key <= KEY_F12; ++key)
-        set(frameId, key, FRAME_KEY_ANY_MODIFIERS);
+    for (u32 key = 0; key < KEY_UNKNOWN; ++key) {
+        const bool isFunctionKey = key >= KEY_F1 && key <= KEY_F12;
+        if (key != KEY_ENTER && key != KEY_TAB)
+            set(frameId, key, FRAME_KEY_PRIORITY | (isFunctionKey ? FRAME_KEY_ANY_MODIFIERS : 0));
+    }
 }
 
 u32 DlgKeyCaptureProc(const FrameHdr* hdr, const void* msg, void* out) {
