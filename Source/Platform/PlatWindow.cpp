@@ -57,7 +57,7 @@ struct Press {
 } s_press;
 u32 s_pressedAtMs = 0;  // the latest, by the clock of the display
 PlatWindow* s_captured = nullptr;
-Coord2i s_capturedAt;  // where the pointer comes back
+Coord2i s_pointer;  // where it was seen last: there a held one stays, though the hidden one goes on with the hand
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
@@ -237,7 +237,7 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
 }
 
 // SDL counts the clicks by the moment at which they are read: late, and perhaps all at once, when a frame takes long.
-bool IsSecondPress(const SDL_MouseButtonEvent& event) {
+bool IsSecondPress(u32 button) {
     constexpr u32 DOUBLE_MS = 500;
     constexpr i32 RADIUS = 5;
     constexpr u32 LEFT_MIDDLE_RIGHT = 0x7;
@@ -245,7 +245,7 @@ bool IsSecondPress(const SDL_MouseButtonEvent& event) {
         s_press = {};
         return false;
     }
-    const Press last = s_press, press = {event.button, s_pressedAtMs, {event.x, event.y}};
+    const Press last = s_press, press = {button, s_pressedAtMs, s_pointer};
     const bool isSecond = last.atMs && press.button == last.button && press.atMs - last.atMs <= DOUBLE_MS &&
                           std::abs(press.point.x - last.point.x) <= RADIUS &&
                           std::abs(press.point.y - last.point.y) <= RADIUS;
@@ -258,13 +258,14 @@ void OnMouseButton(PlatWindow* window, const SDL_MouseButtonEvent& event) {
     if (event.button >= arrsize(s_buttonOf)) return;
     const u32 button = s_buttonOf[event.button];
     const bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
+    if (!s_captured) s_pointer = {event.x, event.y};
     if (isDown)
         s_buttons |= 1u << button;
     else
         s_buttons &= ~(1u << button);
     SDL_CaptureMouse(s_buttons ? SDL_TRUE : SDL_FALSE);  // so that a drag may leave the window
-    const u32 message = !isDown ? PLAT_MSG_MOUSEUP : IsSecondPress(event) ? PLAT_MSG_MOUSEDOUBLE : PLAT_MSG_MOUSEDOWN;
-    if (window) PlatWindowPost(window, message, button, PlatMakePoint(event.x, event.y));
+    const u32 message = !isDown ? PLAT_MSG_MOUSEUP : IsSecondPress(button) ? PLAT_MSG_MOUSEDOUBLE : PLAT_MSG_MOUSEDOWN;
+    if (window) PlatWindowPost(window, message, button, PlatMakePoint(s_pointer.x, s_pointer.y));
 }
 
 void OnMouseWheel(PlatWindow* window, const SDL_MouseWheelEvent& event) {
@@ -330,10 +331,12 @@ void OnEvent(const SDL_Event& event) {
         case SDL_MOUSEMOTION:
             if (PlatWindow* window = FindListener(event.motion.windowID)) {
                 const SDL_MouseMotionEvent& motion = event.motion;
-                if (s_captured)
+                if (s_captured) {
                     PlatWindowPost(window, PLAT_MSG_MOUSEDELTA, 0, PlatMakePoint(motion.xrel, motion.yrel));
-                else
+                } else {
+                    s_pointer = {motion.x, motion.y};
                     PlatWindowPost(window, PLAT_MSG_MOUSEMOVE, 0, PlatMakePoint(motion.x, motion.y));
+                }
             }
             break;
         case SDL_MOUSEBUTTONDOWN:
@@ -708,7 +711,6 @@ void PlatCursorSet(const u32* pixels, Coord2i hotSpot) {
 
 bool PlatCursorCapture(PlatWindow* window) {
     if (s_captured) return true;
-    SDL_GetMouseState(&s_capturedAt.x, &s_capturedAt.y);
     if (SDL_SetRelativeMouseMode(SDL_TRUE)) return false;
     s_captured = window;
     return true;
@@ -718,7 +720,7 @@ void PlatCursorRelease() {
     PlatWindow* const window = std::exchange(s_captured, nullptr);
     if (!window) return;
     SDL_SetRelativeMouseMode(SDL_FALSE);
-    SDL_WarpMouseInWindow(window->sdl, s_capturedAt.x, s_capturedAt.y);  // the hidden one has gone on with the hand
+    SDL_WarpMouseInWindow(window->sdl, s_pointer.x, s_pointer.y);
 }
 
 void PlatWindowConfineCursor(PlatWindow* window, bool isConfined) {
