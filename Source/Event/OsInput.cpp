@@ -36,6 +36,10 @@ bool IsKeyMessage(u32 message) {
            message == PLAT_MSG_SYSKEYUP;
 }
 
+bool IsTyped(const Record& record) {
+    return record.message == PLAT_MSG_KEYDOWN || record.message == PLAT_MSG_CHAR || record.message == PLAT_MSG_IME_CHAR;
+}
+
 // The key by its place, whatever letter the user's layout has there.
 bool TranslateKey(const Record& record, OsInputEvent* event) {
     const u32 lParam = static_cast<u32>(record.lParam);
@@ -197,6 +201,8 @@ bool OsInputHasWindow() {
 }
 
 bool OsInputPumpMessage(bool* quit) {
+    // What is composed is put into the text of the edited control, which first has to hear what was typed before.
+    if (PlatWindowComposesNext() && std::ranges::any_of(s_records, IsTyped)) return false;
     return PlatWindowPump(false, quit);
 }
 

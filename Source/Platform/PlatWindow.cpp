@@ -489,6 +489,11 @@ bool PlatWindowPump(bool wait, bool* quit) {
     return true;
 }
 
+bool PlatWindowComposesNext() {
+    if (s_messages.empty() && !s_windows.empty()) CollectMessages();
+    return !s_messages.empty() && s_messages.front().message == PLAT_MSG_IME_COMPOSITION;
+}
+
 i64 PlatWindowSend(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     return window->proc(window, message, wParam, lParam);
 }

@@ -95,6 +95,7 @@ bool PlatWindowExists();  // any, on any thread
 // Handles one message; false when none is waiting (or, with `wait`, when there is no window). `quit` tells
 // that PLAT_MSG_QUIT came.
 bool PlatWindowPump(bool wait, bool* quit);
+bool PlatWindowComposesNext();  // the next message is a PLAT_MSG_IME_COMPOSITION
 i64 PlatWindowSend(PlatWindow* window, u32 message, u64 wParam, i64 lParam);  // calls the procedure at once
 void PlatWindowPost(PlatWindow* window, u32 message, u64 wParam, i64 lParam);
 void PlatWindowPostQuit();

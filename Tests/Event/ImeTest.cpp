@@ -14,6 +14,7 @@
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTextService.h"
+#include "Platform/PlatWindowInternal.h"
 
 namespace {
 
@@ -126,6 +127,27 @@ protected:
 };
 
 }  // namespace
+
+// In a long frame all that follows comes at once, also from dead keys.
+TEST_F(Ime, CompositionsWaitForWhatWasTypedBefore) {
+    Open("en_US.UTF-8");
+    ImeEnable();
+    const auto pump = [this] {
+        for (bool quit = false; OsInputPumpMessage(&quit);) {
+        }
+        return Events().back();
+    };
+    pump();
+    OsInputImeSetText(u"ca");
+    OsInputImeSetSelection(2, 2, 2);
+    PlatWindowPost(m_window, PLAT_MSG_CHAR, 'f', 0);
+    PlatWindowPostComposition(m_window, {.text = u"\u00B4"});
+    PlatWindowPostComposition(m_window, {.text = u"\u00E9", .isResult = true});
+    EXPECT_EQ(pump(), "event " + std::to_string(OS_INPUT_CHAR));
+    OsInputImeSetText(u"caf");
+    OsInputImeSetSelection(3, 3, 3);
+    EXPECT_EQ(pump(), "text caf\u00E9, 4-4 caret 4");
+}
 
 TEST_F(Ime, CompositionsTakeThePlaceOfTheSelection) {
     Open("ja_JP.UTF-8");
