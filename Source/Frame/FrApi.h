@@ -292,6 +292,7 @@ constexpr u32 FRAME_DROP_ON_RELEASE = 0;
 constexpr u32 FRAME_DROP_ON_PRESS = 1;
 // `bytes` of the data are copied; 0 passes the word as it is.
 void FrameDragDropBegin(FrameId sourceId, u32 button, u32 mode, u32 dragType, FrameParam data = {}, u32 bytes = 0);
+bool FrameDragDropIsActive();
 void FrameDragDropCancel();
 
 // ==== Timers and tooltips ====

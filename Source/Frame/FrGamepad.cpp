@@ -128,7 +128,7 @@ bool IsRoot(const Frame* frame) {
 }
 
 Frame* FrameUnderPointer() {
-    return MouseIsDragging() ? MouseGetDragTarget() : MouseGetFocusFrame();
+    return FrameDragDropIsActive() ? MouseGetDragTarget() : MouseGetFocusFrame();
 }
 
 FrameId IdOf(const Frame* frame) {

@@ -535,10 +535,6 @@ void MousePointerWheel(Coord2f point, f32 scroll, f32 wheel) {
     send(FRAME_MOUSE_SCROLL, FRAME_MSG_SCROLL, scroll);
 }
 
-bool MouseIsDragging() {
-    return s_drag.source;
-}
-
 Frame* MouseGetDragTarget() {
     return s_dragTarget;
 }
@@ -582,6 +578,10 @@ void FrameDragDropBegin(FrameId sourceId, u32 button, u32 mode, u32 dragType, Fr
     if (bytes) s_drag.data = s_drag.ownData = MemDup(data.As<const void>(), bytes);
     if (s_focus != source) MouseSetFocus(source);
     if (s_drag.source == source) MouseMove(s_lastEvent, POINTER_MOUSE);
+}
+
+bool FrameDragDropIsActive() {
+    return s_drag.source;
 }
 
 void FrameDragDropCancel() {

@@ -43,6 +43,5 @@ void MousePointerButtonDown(Coord2f point, u32 buttonState, u32 flags);
 void MousePointerButtonUp(Coord2f point, u32 buttonState);
 void MousePointerMove(Coord2f point, u32 buttonState);
 void MousePointerWheel(Coord2f point, f32 scroll, f32 wheel);
-bool MouseIsDragging();
 Frame* MouseGetDragTarget();
 Frame* MouseGetFocusFrame();

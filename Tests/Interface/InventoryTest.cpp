@@ -23,6 +23,7 @@
 #include "Interface/InGame.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstItemWire.h"
+#include "Text/ConstKey.h"
 #include "View/AvApi.h"
 #include "Windows/Hud/GmWeaponBar.h"
 #include "Windows/Inventory/InvInternal.h"
@@ -278,6 +279,37 @@ TEST_F(InventoryDeathTest, OpensOneBagAtATimeAndRemembersIt) {
               ClientReceive(ItemMsgBagGone{.bagId = ItemCliGetBagId(1)});
               EXPECT_FALSE(GetPane(1));
           })});
+}
+
+TEST_F(InventoryDeathTest, KeysOpenBagsUnderWhatIsCarried) {
+    static const auto pressBagKey = [](u32 bagSlot) {  // which has none of its own
+        u32 table[KEYS];
+        FrameGetKeyRemap(table);
+        table[KEY_F1 + 5] = CONST_KEY_BAG1 + bagSlot;
+        FrameSetKeyRemap(table);
+        PressKey(KEY_F1 + 5);
+    };
+    static const auto getCellOfAll = [](u32 cell, u32 bagSlot) {
+        const FrameId viewId = FrameGetChild(DialogGetFrame(GetGameView(), DLG_INV_AGGREGATE), 0);
+        const FrameId paneId = CtlFrameListGetItemFrameId(viewId, bagSlot);
+        return paneId ? FrameGetChild(paneId, INV_BAG_CHILD_CELLS + static_cast<i32>(cell)) : 0;
+    };
+    Play({OpenBackpack(), Do([] {
+              PickUp(GetCellOf(FILE_ITEM_AXE));
+              PressKey('B');
+              EXPECT_TRUE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_DRAG)) << "she still has it";
+          }),
+          Until("all bags are seen", [] { return getCellOfAll(3, 1) != 0; }), Do([] {}),
+          Do([] { LetGo(getCellOfAll(3, 1)); }),
+          Until("the axe is in the pouch", [] { return GmCtlItemGetItem(getCellOfAll(3, 1)) != 0; }), Do([] {
+              PressKey('B');
+              pressBagKey(0);
+          }),
+          Do([] {
+              DoubleClick(GetCellOf(FILE_ITEM_SALVAGE_KIT));
+              pressBagKey(1);
+          }),
+          Do([] { Click(GetCell(3, 1)); }), Until("the axe is broken up", [] { return !FindItem(FILE_ITEM_AXE); })});
 }
 
 TEST_F(InventoryDeathTest, ShowsTheWholeBackpackInEverySize) {

@@ -53,9 +53,10 @@ class CInv : public CUiCtl {
     }
 
     // An empty slot closes the open bag. That is only hidden when a drag may have begun in it.
-    void OpenBag(u32 bagSlot, bool keepsOld = false) {
+    void OpenBag(u32 bagSlot) {
         if (bagSlot == m_openBag) return;
-        if (const FrameId oldId = GetPane(m_openBag)) keepsOld ? FrameShow(oldId, false) : FrameDestroy(oldId);
+        if (const FrameId oldId = GetPane(m_openBag))
+            FrameDragDropIsActive() ? FrameShow(oldId, false) : FrameDestroy(oldId);
         m_openBag = ItemCliIsCarriedBagSlot(bagSlot) && ItemCliGetBagItemId(bagSlot) ? bagSlot : BAG_SLOT_NONE;
         Send(INV_CHILD_BAGS, INV_BAGS_MSG_SET_OPEN, m_openBag);
         FrameInvalidateLayout(m_frameId);
@@ -111,7 +112,7 @@ class CInv : public CUiCtl {
         switch (notify.childCode) {
             case INV_CHILD_BAGS:
                 if (notify.notifyId == INV_BAGS_NOTIFY_CLICK) return ChooseBag(value);
-                if (value != m_openBag && ItemCliGetBagItemId(value) && !IsBlocked()) OpenBag(value, true);
+                if (value != m_openBag && ItemCliGetBagItemId(value) && !IsBlocked()) OpenBag(value);
                 return;
             case INV_CHILD_EQUIPMENT:
                 return FrameNotify(m_frameId, notify.notifyId == INV_EQUIPMENT_NOTIFY_SETS ? INV_NOTIFY_EQUIP_SETS
