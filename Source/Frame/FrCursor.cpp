@@ -323,6 +323,7 @@ bool FrameIsCursorShown() {
 
 FrameId FrameCreateDragFrame(u32 styles, FrameMsgProc frameProc, FrameParam createParam, Size2f size,
                              Size2f grabOffset) {
+    FrameDragDropCancel();  // before its end takes the new frame away
     ASSERT(frameProc && !FrameIsValid(s_dragFrame));
     s_dragOffset = grabOffset;
     s_dragFrame = FrameCreate(FRAME_ROOT, styles | FRAME_STYLE_POPUP, FRAME_CHILD_DRAG, frameProc, createParam);

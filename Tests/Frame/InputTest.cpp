@@ -400,6 +400,20 @@ TEST(FrameDrag, KeepsACopyOfTheDataAndMayBeginAgainAtItsEnd) {
     EXPECT_EQ(ends, 2u);
 }
 
+// A second hand may begin one, with the gamepad or another button.
+TEST(FrameDrag, TheNextOneKeepsItsPicture) {
+    CFrameScene scene;
+    DragScene(scene);
+    FrameId pictureId = 0;
+    for (const char* name : {"a", "b"}) {
+        pictureId = FrameCreateDragFrame(0, FrameDefProc, {}, {10, 10}, {});
+        FrameDragDropBegin(scene.Id(name), 0, FRAME_DROP_ON_RELEASE, 1);
+    }
+    EXPECT_EQ(FrameGetChild(FRAME_ROOT, FRAME_CHILD_DRAG), pictureId);
+    FrameDragDropCancel();
+    EXPECT_FALSE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_DRAG));
+}
+
 TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
     const auto focusOnA = [](CFrameScene& s) {
         TwoFrames(s);

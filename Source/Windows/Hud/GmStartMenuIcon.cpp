@@ -144,7 +144,6 @@ bool CGmStartDrag::Leaves(const FrameMsgMouse& mouse, f32 distance) {
 void CGmStartDrag::Begin(FrameId frameId, u32 dragType, u32 item) {
     constexpr Size2f SIZE{ICON_SIZE, ICON_SIZE};
     HGrModel model = BuildModel(item, 0, SIZE);
-    FrameDragDropCancel();
     FrameSetOpacity(FrameCreateDragFrame(0, CtlDragModelProc, &model, SIZE, {ICON_SIZE / 2, ICON_SIZE / 2}), 0.6f);
     HandleClose(model);
     FrameDragDropBegin(frameId, 0, FRAME_DROP_ON_RELEASE, dragType, item);

@@ -62,7 +62,7 @@ private:
                         GR_TEXOP_BLEND, 0, FRAME_IMAGE_LAYER);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!GetAmount()) return;
+        if (FrameDragDropIsActive() || !GetAmount()) return;  // another button may have taken some
         const HGrModel model = FrameModelArtQuad({0, 0, SIZE, SIZE}, ConstFileName(FILE_COINS), DIMS, m_position,
                                                  {SIZE, SIZE}, GR_TEXOP_BLEND, 0);
         FrameCreateDragFrame(0, CtlDragModelProc, &model, {SIZE, SIZE}, {mouse.point.x, mouse.point.y});
