@@ -194,6 +194,9 @@ bool MouseDragCheckDrop(const EventMouse& event) {
 }
 
 void MoveDrag(const EventMouse& event, EPointer pointer) {
+    // The source shows at the pointer what is carried. Another button may have pressed elsewhere, or the pointer left.
+    if (s_focus != s_drag.source && !(s_focus && event.buttonState)) MouseSetFocus(s_drag.source);
+    if (!s_drag.source) return;
     const Hit hit = HitTest(event, FRAME_MOUSE_DROP, pointer);
     FrameTipSetActive(FrameFind(hit.id));
     Frame* target = EnabledFrame(hit.id);
@@ -303,7 +306,7 @@ void MouseButtonUp(const EventMouse& event, EPointer pointer) {
         return;
     }
     s_lastEvent.buttonState = event.buttonState;
-    if (s_drag.source) MouseDragCheckDrop(event);
+    if (s_drag.source && !MouseDragCheckDrop(event)) s_flags |= MOUSE_FLAG_DIRTY;
     const Hit hit = HitTest(event, ButtonMask(event.button), pointer);
     if (s_nonclientFocus) NonclientRelease(s_nonclientFocus, event, NonclientElement(hit));
     for (u32 index = 0; index < s_pressed.Count();) {

@@ -343,6 +343,23 @@ TEST(FrameDrag, EndsWithADropOrWithout) {
              s.Release();
          },
          "a.down0 a.source0 a.up0 b.target+ b.over a.source5 b.over b.drop a.end5 b.target-"},
+        {"another button looks around meanwhile",
+         [](CFrameScene& s) {
+             DragScene(s);
+             FrameSetMouseFlags(s.Add("world", "", {300, 0, 400, 100}), FRAME_MOUSE_RIGHT, 0);
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Tick();
+             s.Log();
+         },
+         [](CFrameScene& s) {
+             s.Click(350, 50, 2);
+             s.Tick();
+             s.Note("|");
+             MouseOnLeaveEvent();
+             s.Move(350, 50);
+         },
+         "a.source0 a.hover- world.hover+ world.down2 world.up2 world.hover- a.hover+ a.source0 "
+         "| a.hover- a.hover+ a.source0"},
         {"escape", DragScene,
          [](CFrameScene& s) {
              FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
