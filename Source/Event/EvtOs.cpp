@@ -114,8 +114,10 @@ void OnMouseUp(CEvtQueue& queue, const OsInputEvent& event) {
     if (!(s_os.buttons & bit)) return;
     if (s_os.capturedBy & bit) {
         s_os.capturedBy &= ~bit;
-        if (!s_os.capturedBy) OsInputCaptureEnd();
-        queue.AppendValue(EVENT_MOUSE_CAPTURE, u32{1});
+        if (!s_os.capturedBy) {
+            OsInputCaptureEnd();
+            queue.AppendValue(EVENT_MOUSE_CAPTURE, u32{1});
+        }
     } else {
         s_os.point = Normalise(event.x, event.y);
     }

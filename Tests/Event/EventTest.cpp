@@ -16,8 +16,12 @@
 #include "Event/EventSecret.h"
 #include "Event/EvtInternal.h"
 #include "Event/OsInput.h"
+#include "Event/OsInputWindow.h"
 #include "Event/ProgramRun.h"
+#include "Platform/PlatInput.h"
 #include "Platform/PlatTime.h"
+#include "Platform/PlatWindow.h"
+#include "Platform/XServer.h"
 
 namespace {
 
@@ -254,6 +258,45 @@ TEST(Event, InputFollowsWhatIsHeldDown) {
                 0);
         });
         EXPECT_EQ(EventGetClientSize(), (Coord2u{200, 100}));
+    }()));
+}
+
+// A figure is turned with the right button; the wheel may be pressed meanwhile.
+TEST(Event, ThePointerIsShownAsOftenAsItWasHidden) {
+    static const OsInputEvent s_hands[] = {{OS_INPUT_MOUSE_DOWN, 50, 50, 2},
+                                           {OS_INPUT_MOUSE_DOWN, 50, 50, 1},
+                                           {OS_INPUT_MOUSE_UP, 50, 50, 2},
+                                           {OS_INPUT_MOUSE_UP, 50, 50, 1}};
+    static i32 s_shown;
+    EXPECT_RUN(([] {
+        const CXServer server;
+        RunProgram([](const EventInfo&, const void*) {
+            static PlatWindow* const s_window =
+                PlatWindowCreate({.client = {0, 0, 320, 240}, .needsDisplay = true, .proc = PlatWindowDefault});
+            PlatWindowShow(s_window, true);
+            OsInputAttach(s_window);
+            EventRegisterHandler(
+                EVENT_MOUSE_DOWN,
+                [](const EventInfo&, const void* event) {
+                    EXPECT_TRUE(EventRequestMouseCapture(static_cast<const EventMouse*>(event)->button));
+                },
+                0);
+            EventRegisterHandler(
+                EVENT_MOUSE_CAPTURE,
+                [](const EventInfo&, const void* show) { s_shown += *static_cast<const u32*>(show) ? 1 : -1; }, 0);
+            OsInputAddProvider(&s_input, 0);
+            EventRegisterHandler(
+                EVENT_FRAME,
+                [](const EventInfo&, const void*) {
+                    static u32 s_hand = 0;
+                    if (!s_hand && !PlatWindowHasFocus(s_window)) return;  // which the server gives a little later
+                    if (s_hand == arrsize(s_hands) + 1) return EventQuit();
+                    if (s_hand < arrsize(s_hands)) s_input.m_events = {s_hands[s_hand]};
+                    ++s_hand;
+                },
+                0);
+        });
+        EXPECT_EQ(s_shown, 0);
     }()));
 }
 
