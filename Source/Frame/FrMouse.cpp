@@ -447,7 +447,7 @@ bool MouseCancelKey(u32 key) {
         CancelDrag();
         return true;
     }
-    if (!s_ephemeral || !FrameIsVisibleChain(s_ephemeral)) return false;
+    if (!s_ephemeral || !FrameIsVisibleChain(s_ephemeral) || !KeyLiesInModal(s_ephemeral)) return false;
     FrameDestroy(s_ephemeral->m_id);
     return true;
 }

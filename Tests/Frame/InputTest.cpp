@@ -285,6 +285,12 @@ TEST(FrameMouse, MenusCloseWithAPressOutsideOrEscape) {
              s.KeyDown(KEY_ESCAPE);
          },
          "a.focus+ a.key9"},
+        {"escape means a question of the menu", menus,
+         [](CFrameScene& s) {
+             FrameSetFocus(s.Add("question", "sub", {0, 0, 9, 9}, FRAME_STYLE_MODAL));
+             s.KeyDown(KEY_ESCAPE);
+         },
+         "question.focus+ question.key9"},
         {"another menu", menus,
          [](CFrameScene& s) {
              s.Add("new", "a", {0, 0, 9, 9}, FRAME_STYLE_EPHEMERAL);
