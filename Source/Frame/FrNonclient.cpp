@@ -204,6 +204,8 @@ void NonclientMove(Frame* frame, const EventMouse& event, u32 element) {
 
 void NonclientRelease(Frame* frame, const EventMouse& event, u32 element) {
     if (event.button || frame != s_state.frame) return;
+    if (s_state.dragging) FrameLayoutPass();  // who hears of the end finds the frame where the last move has put it
+    if (frame != s_state.frame) return;
     const FrameId id = frame->m_id;
     const u32 click = s_state.clickElement;
     EndDrag();

@@ -680,7 +680,6 @@ TEST(FrameWindow, MovesSizesAndCloses) {
         });
     };
     const auto noteRect = [](CFrameScene& s) {
-        s.Tick();
         const Rect4f& rect = FrameFromId(s.Id("w"))->m_outerRect;
         char text[64];
         std::snprintf(text, sizeof text, "%.0f,%.0f,%.0f,%.0f", rect.left, rect.bottom, rect.right, rect.top);
