@@ -401,6 +401,7 @@ void MouseOnDownEvent(const EventMouse& event) {
 void MouseOnFocusLostEvent() {
     if (s_flags & MOUSE_FLAG_POINTER_MODE) return;
     if (s_drag.source && s_drag.mode == FRAME_DROP_ON_RELEASE) CancelDrag();
+    if (!s_pressed.IsEmpty()) CloseEphemerals(0);  // the press that has opened a list may choose from it
     while (!s_pressed.IsEmpty())
         TakeButton(0);
     if (s_nonclientFocus) NonclientLeave();

@@ -595,8 +595,9 @@ void CList::OnMouseDown(const FrameMsgMouse& mouse) {
 }
 
 void CList::OnMouseUp(const FrameMsgMouse& mouse) {
-    // A release that began beside the rows chooses nothing.
+    // A release elsewhere, or one that began beside the rows, chooses nothing.
     if (!m_isRowPressed || m_selection == NONE || (mouse.button != 0 && mouse.button != 2)) return;
+    if (!mouse.inside || HitTest(mouse.point).row != m_selection) return;
     const CtlListRowPoint rowPoint{m_selection, 0, mouse.point};
     FrameSendMsg(m_frameId, mouse.button ? CTL_LIST_MSG_SECONDARY_ROW : CTL_LIST_MSG_ACTIVATE_ROW, &rowPoint);
 }

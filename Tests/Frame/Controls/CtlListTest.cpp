@@ -180,6 +180,16 @@ TEST(CtlList, IsChosenFromWithTheMouse) {
     scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
     scene.Release();
     EXPECT_EQ(scene.Told(), "18(2) 7 11");
+    scene.Press();
+    scene.Told();
+    scene.Move(50, 100 - line / 2);
+    scene.Release();  // elsewhere
+    EXPECT_EQ(scene.Told(), "");
+    scene.Press();
+    scene.Told();
+    MouseOnFocusLostEvent();
+    scene.Release();
+    EXPECT_EQ(scene.Told(), "");
     scene.Move(500, 500);
     EXPECT_EQ(scene.Told(), "20");
 }
@@ -307,6 +317,16 @@ TEST(CtlDropList, IsChosenFrom) {
              scene.Release();
          },
          "9 7(2) 8"},
+        {"drag to an entry, then turn to another program", 0,
+         [](CCtlScene& scene, FrameId id) {
+             scene.Move(50, 110);
+             scene.Press();
+             scene.Tick();
+             scene.Move(50, 95 - 2 * FrameGetTextHeight(id));
+             MouseOnFocusLostEvent();
+             scene.Release();
+         },
+         "9 8"},
         {"click twice", 0,
          [](CCtlScene& scene, FrameId) {
              scene.Click(50, 110);
