@@ -205,7 +205,9 @@ void CAutoComplete::OnChanged() {
             ShowItem(itemId, typed);
     }
     ShowList();
-    if (BeginsWith(before, typed)) return CtlFrameListClearSelection(listId);  // the player erases
+    // The player erases, or what is selected is on the way to a sign and would end here.
+    const CtlEditRange composed = CtlEditGetSelection(m_frameId);
+    if (BeginsWith(before, typed) || composed.min != composed.max) return CtlFrameListClearSelection(listId);
 
     FrameId firstId = 0;
     CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);

@@ -4,6 +4,7 @@
 
 #include "Base/Setting.h"
 #include "Base/Str.h"
+#include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
 #include "Graphics/GrDevice.h"
@@ -581,4 +582,25 @@ TEST(CtlEdit, SurvivesWhateverAnInputMethodSays) {
         EXPECT_FALSE(FrameGetChild(id, CTL_EDIT_CHILD_CANDIDATES));
         EXPECT_LE(CtlEditGetTextLength(id), 7u);
     }
+}
+
+// Whoever writes a sign types Latin letters on the way, with which somebody's name may begin.
+TEST(CtlEditAutoComplete, LeavesACompositionAlone) {
+    ImeScene scene;
+    const FrameId id = scene.Make(CtlEditAutoCompleteProc, CTL_EDIT_STYLE_ENABLE_IME, {0, 500, 200, 524});
+    CtlEditAutoCompleteSetWords(id, std::u16string_view(u"=Anna\0=Bob\0", 11));
+    FrameSetFocus(id);
+    scene.Open();
+    scene.Tick();
+    for (const char16_t* text : {u"a", u"an"}) {
+        const u32 length = StrLen(text);
+        scene.Compose(text, 0, length, length, true, {{0, length, 0}});
+        scene.Tick();
+        EXPECT_EQ(TextOf(id), text);
+    }
+    scene.Compose(u"\u5B89", 1, 1, 1, false);
+    scene.Tick();
+    EXPECT_EQ(TextOf(id), u"\u5B89");
+    Type(scene, u"{Back}a");
+    EXPECT_EQ(TextOf(id), u"Anna");
 }
