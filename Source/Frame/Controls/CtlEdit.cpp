@@ -82,6 +82,10 @@ u32 CCtlEdit::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             if (key.key != KEY_TAB) return 0;
             break;
         }
+        case FRAME_MSG_KEY_UP:  // the lock begins with the press, and ends with the release
+            if (static_cast<const FrameMsgKey*>(msg)->key == KEY_CAPS_LOCK && FrameHasFocus(m_frameId))
+                UpdateCapsHint(FrameIsKeyToggled(KEY_CAPS_LOCK));
+            break;
         case FRAME_MSG_FOCUS:
             OnFocus(value.Value());
             break;
@@ -354,8 +358,6 @@ void CCtlEdit::OnKeyDown(const FrameMsgKey& key) {
     const u32 cursor = m_text.m_cursorIndex, start = m_text.SelectionStart(), end = m_text.SelectionEnd();
     const bool collapses = start != end && !isShift;
     switch (isCtrl ? OsKeyGetShortcut(key.key) : key.key) {
-        case KEY_CAPS_LOCK:
-            return UpdateCapsHint(FrameIsKeyToggled(KEY_CAPS_LOCK));
         case KEY_ESCAPE:  // a held one may have been pressed for what was here before
             if (!key.repeat) Notify(CTL_EDIT_NOTIFY_ESCAPE);
             return;

@@ -284,6 +284,35 @@ TEST(CtlEditDeathTest, CtrlGoesByTheLetterOnTheKey) {
         testing::ExitedWithCode(0), "");
 }
 
+TEST(CtlEditDeathTest, TheWarningGoesWithCapsLock) {
+    const CXServer server;
+    EXPECT_EXIT(
+        {
+            PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = PlatWindowDefault});
+            CCtlScene scene;
+            const FrameId id = scene.Make(CtlEditProc, CTL_EDIT_STYLE_PASSWORD, {0, 0, 100, 24});
+            FrameSubclass(id, [](const FrameHdr* hdr, const void* msg, void* out) {
+                if (hdr->msgId == CTL_EDIT_MSG_GET_CAPS_HINT) static_cast<CtlEditCapsHint*>(out)->codedText = u"=!";
+                return FrameDefProc(hdr, msg, out);
+            });
+            FrameSetFocus(id);
+            const auto isWarnedAfterKey = [&] {
+                EXPECT_EQ(std::system("xdotool keydown Caps_Lock"), 0);
+                scene.KeyDown(KEY_CAPS_LOCK);
+                EXPECT_EQ(std::system("xdotool keyup Caps_Lock"), 0);
+                scene.KeyUp(KEY_CAPS_LOCK);
+                scene.Tick(1000);
+                scene.Tick();
+                return FrameGetChild(id, CTL_EDIT_CHILD_CAPS_HINT) != 0;
+            };
+            EXPECT_TRUE(isWarnedAfterKey());
+            EXPECT_FALSE(isWarnedAfterKey());
+            EXPECT_TRUE(isWarnedAfterKey());
+            _exit(testing::Test::HasFailure());
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 TEST(CtlEdit, ReadOnlyTextCanBeReadOnly) {
     CCtlScene scene;
     const FrameId id = scene.Make(CtlEditProc, 0, {0, 0, 100, 24});
