@@ -330,6 +330,8 @@ void CCtlEdit::Paste() {
     TArray<char16_t> pasted;
     std::u16string_view text = OsClipboardGetText(room + 1, &pasted);
     if (!text.empty() && CtlEditIsFirstOfPair(text.back())) text.remove_suffix(1);  // there was no room for the second
+    // Whole lines that were copied end with a break, which would be a blank here, and in a password an unseen one.
+    if (!(m_styles & CTL_EDIT_STYLE_MULTILINE)) text = text.substr(0, text.find_last_not_of(u"\r\n") + 1);
     m_text.Replace(text);
     ApplyLimits(false);
     OnTextChanged();

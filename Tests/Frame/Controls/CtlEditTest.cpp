@@ -8,6 +8,7 @@
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
 #include "Graphics/GrDevice.h"
+#include "Platform/PlatClipboard.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWindow.h"
 #include "Platform/XServer.h"
@@ -284,7 +285,7 @@ TEST(CtlEditDeathTest, CtrlGoesByTheLetterOnTheKey) {
         testing::ExitedWithCode(0), "");
 }
 
-TEST(CtlEditDeathTest, TheWarningGoesWithCapsLock) {
+TEST(CtlEditDeathTest, APasswordHasNothingThatNobodyMeant) {
     const CXServer server;
     EXPECT_EXIT(
         {
@@ -308,6 +309,10 @@ TEST(CtlEditDeathTest, TheWarningGoesWithCapsLock) {
             EXPECT_TRUE(isWarnedAfterKey());
             EXPECT_FALSE(isWarnedAfterKey());
             EXPECT_TRUE(isWarnedAfterKey());
+
+            PlatClipboardSet(u"a whole line\r\n");
+            Type(scene, u"{Ctrl+V}");
+            EXPECT_EQ(TextOf(id), u"a whole line");
             _exit(testing::Test::HasFailure());
         },
         testing::ExitedWithCode(0), "");
