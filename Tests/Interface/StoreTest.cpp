@@ -8,6 +8,7 @@
 #include "Game/Account/AcctCli.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
+#include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Pregame/Character/ChSlots.h"
 #include "Pregame/Store/StoreCart.h"
@@ -199,6 +200,27 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
           Do([] {
               EXPECT_EQ(ChSlotsCount(), 10u);
               EXPECT_EQ(GetHoldings().Count(FEATURE_CORE_SKILLS), 1u);
+          })},
+         {.entersGame = false});
+}
+
+TEST_F(StoreDeathTest, EnterInAQuantityBuysNothing) {
+    Play({OpenStore(), Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1 + STORE_CHARACTER_SLOT}),
+          AddShown(), Press("the checkout", CHECKOUT_TAB), Shows("the checkout", {STORE_CHILD_CHECKOUT}),
+          Press("the quantity",
+                [] {
+                    const FrameId rowId = Find(FIRST_QUANTITY);
+                    return rowId ? FrameGetChild(rowId, 0) : 0;
+                }),
+          Do([] {
+              TypeKey(KEY_UNKNOWN, u'5');  // behind the 1 that stands there
+              TypeKey(KEY_ENTER, u'\r');
+              EXPECT_EQ(StoreGetCart().GetQuantity(STORE_CHARACTER_SLOT), 15u);
+              TypeKey(KEY_ENTER, u'\r');
+              EXPECT_FALSE(Find({STORE_CHILD_CHECKOUT_WAIT}));
+              FrameSetFocus(0);
+              TypeKey(KEY_ENTER, u'\r');
+              EXPECT_TRUE(Find({STORE_CHILD_CHECKOUT_WAIT}));
           })},
          {.entersGame = false});
 }

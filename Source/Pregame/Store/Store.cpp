@@ -116,6 +116,7 @@ class CTopBar : public CUiCtl {
 
 enum EChildFlag : u32 { TAKES_FOCUS = 0x1, NEEDS_NEXT = 0x2, ON_PANEL = 0x4 };
 constexpr u32 ESCAPE = CTL_BTN_STYLE_KEY_9, ENTER = CTL_BTN_STYLE_KEYS_ALT;
+constexpr u32 ENTER_IF_FREE = CTL_BTN_STYLE_KEYS;  // in a quantity it ends the typing
 constexpr u32 TEXT_BUY = 37736;
 
 struct ChildRow {
@@ -135,7 +136,7 @@ constexpr ChildRow s_storeChildren[] = {
     {STORE_CHILD_SHOP_PREV, u"BtnShopPrev", ButtonProc<TEXT_BACK, ESCAPE>, IN_CATEGORIES, 1},
     {STORE_CHILD_CATEGORIES, u"Categories", StoreCategoriesProc, IN_CATEGORIES | In(STORE_STATE_PROMO), 2},
     {STORE_CHILD_CHECKOUT, u"Checkout", StoreCheckoutProc, In(STORE_STATE_CHECKOUT), 0, TAKES_FOCUS | ON_PANEL},
-    {STORE_CHILD_CHECKOUT_NEXT, u"CheckoutNext", ButtonProc<TEXT_BUY, ENTER>, In(STORE_STATE_CHECKOUT), 0},
+    {STORE_CHILD_CHECKOUT_NEXT, u"CheckoutNext", ButtonProc<TEXT_BUY, ENTER_IF_FREE>, In(STORE_STATE_CHECKOUT), 0},
     {STORE_CHILD_CONFIRM, u"Confirm", StoreConfirmProc, In(STORE_STATE_CONFIRMATION), 0, TAKES_FOCUS | ON_PANEL},
     {STORE_CHILD_LOGO, u"Logo", UiCtlProc<CLogo>, ~In(STORE_STATE_DISPLAY), 5},
     {STORE_CHILD_PROMO, u"Promo", StorePromoProc, In(STORE_STATE_PROMO), 2, TAKES_FOCUS},
