@@ -151,15 +151,19 @@ void OnLower(Player& player, const CharAskAttribLower& wish) {
 }
 
 void OnAttribs(Player& player, const CharAskAttribs& wish) {
+    const Agent* const agent = MemberFindOwn(player, wish.agentId);
     Edit(player, wish.agentId, [&](Build& build) -> u32 {
+        const u32 most = std::max(GetPointsTotal(*agent), GetPointsSpent(build));
         std::ranges::fill(build.attribs, 0);
         for (u32 i = 0; i < wish.attribCount; ++i) {
             if (!HasAttrib(build, wish.attribs[i]) || wish.values[i] > MAX_ATTRIB) return TEXT_NO_POINTS;
             build.attribs[wish.attribs[i]] = static_cast<u8>(wish.values[i]);
         }
+        while (GetPointsSpent(build) > most)  // it may be a build of somebody who has come further
+            --*std::ranges::max_element(build.attribs);
         return 0;
     });
-    if (const Agent* const agent = MemberFindOwn(player, wish.agentId)) TellProfessions(*player.session, *agent);
+    if (agent) TellProfessions(*player.session, *agent);
 }
 
 // Of agents, by the second profession: whoever only looks at another one finds his bar and his attributes again.

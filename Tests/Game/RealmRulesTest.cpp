@@ -1052,6 +1052,10 @@ TEST_F(RealmRules, BuildsChangeInOutpostsAndWithinTheirPoints) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     const u32 agentId = anna->agent->id;
     const Build& build = anna->sheet.build;
+    anna.Ask(
+        CharAskAttribs{.agentId = agentId, .attribCount = 2, .attribs = {1, 2}, .valueCount = 2, .values = {12, 12}});
+    EXPECT_EQ(build.attribs[1], 7) << "as far as 60 points go";
+    EXPECT_EQ(build.attribs[2], 7);
     anna.Ask(CharAskAttribs{.agentId = agentId, .attribCount = 1, .attribs = {1}, .valueCount = 1, .values = {9}});
     EXPECT_EQ(build.attribs[1], 9);  // 48 of her 60 points
     EXPECT_TRUE(IsRefused(anna, CharAskAttribRaise{.agentId = agentId, .sequence = 1, .attrib = 1}, TEXT_NO_POINTS));
