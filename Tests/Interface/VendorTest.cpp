@@ -6,6 +6,7 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemWire.h"
 #include "Interface/SkillList.h"
 #include "Interface/Talking.h"
@@ -586,6 +587,33 @@ TEST_F(VendorDeathTest, TheAccountsNameMustBeTyped) {
               EXPECT_FALSE(FrameIsEnabled(Part(CONFIRM)));
               ClientReceive(CharMsgDone{.service = CHAR_TRANSACTION_ACCT_NAME_SET});
               EXPECT_FALSE(GetVendor());
+          })},
+         ROOMY);
+}
+
+TEST_F(VendorDeathTest, ABagThatIsMovedTakesItsGroupAlong) {
+    static u32 s_feather;
+    const auto isListed = [] {
+        const FrameId entryId = GetOwnEntry(Own::CHILD_INVENTORY, s_feather);
+        return entryId && FrameIsShown(FrameGetParent(entryId));
+    };
+    const auto isOffered = [](i32 bag) {
+        return FrameIsEnabled(FrameGetChild(FrameGetChild(Part(Own::CHILD_INVENTORY), 0), bag));
+    };
+    Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1),
+          Do([] { s_feather = PutInPouch(0, u"Feather", 5); }), Until("it is listed", isListed), Do([] {
+              PickOwn(Own::CHILD_INVENTORY, s_feather);
+              TypeQuantity(Own::CHILD_DETAIL, 6, u"3");
+              ItemCliExchangeBags(1, 2);
+          }),
+          Until("the pouch has moved", [] { return ItemCliGetBagId(2) != 0; }), Do([=] {
+              EXPECT_EQ(GetDetailItem(Own::CHILD_DETAIL), s_feather);
+              EXPECT_EQ(GetQuantity(Own::CHILD_DETAIL), 3u);
+              EXPECT_TRUE(isListed());
+              EXPECT_FALSE(isOffered(1));
+              EXPECT_TRUE(isOffered(2));
+              ClickOn(FrameGetChild(FrameGetChild(Part(Own::CHILD_INVENTORY), 0), 2));
+              EXPECT_FALSE(isListed());
           })},
          ROOMY);
 }

@@ -58,6 +58,10 @@ class CBagSelect : public CUiCtl {
     u32 IsSelected(u32 bag) const { return CtlBtnIsChecked(Button(bag)); }
     void OnAdded(const UiMsgBag& bag) { SetBag(bag, true); }
     void OnRemoved(const UiMsgBag& bag) { SetBag(bag, false); }
+    void OnExchanged(const UiMsgBag& bags) {
+        for (const u32 slot : {bags.bagSlot, bags.value})
+            SetBag({bags.inventoryId, slot, 0}, ItemCliGetBagId(slot));
+    }
     void SetBag(const UiMsgBag& bag, bool isThere) {
         if (!VnIsOwnBag(bag.inventoryId, bag.bagSlot)) return;
         SetButton(bag.bagSlot, isThere, true);
@@ -76,9 +80,9 @@ class CBagSelect : public CUiCtl {
     }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<BAG_SELECT_MSG_IS_SELECTED, &CBagSelect::IsSelected>(),
-                                             UiOn<UI_MSG_BAG_ADDED, &CBagSelect::OnAdded>(),
-                                             UiOn<UI_MSG_BAG_REMOVED, &CBagSelect::OnRemoved>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<BAG_SELECT_MSG_IS_SELECTED, &CBagSelect::IsSelected>(), UiOn<UI_MSG_BAG_ADDED, &CBagSelect::OnAdded>(),
+        UiOn<UI_MSG_BAG_REMOVED, &CBagSelect::OnRemoved>(), UiOn<UI_MSG_BAGS_EXCHANGED, &CBagSelect::OnExchanged>()};
 };
 
 // ---- The panel ----
@@ -149,6 +153,9 @@ class CPlayerInventory : public CUiCtl {
     void OnEquipped(const UiMsgItemEquip& equip) {
         if (equip.inventoryId == ItemCliGetPlayerInventoryId()) Add(VN_BAG_EQUIPMENT, equip.itemId);
     }
+    void OnExchanged(const UiMsgBag& bags) {  // what lies in them goes to another group
+        if (bags.inventoryId == ItemCliGetPlayerInventoryId()) AddAll();
+    }
     void OnRemoved(const UiMsgItemPlace& place) { Remove(place.itemId); }
     void OnUnequipped(const UiMsgItemEquip& equip) { Remove(equip.itemId); }
     void OnChanged(const u32& itemId) {
@@ -173,17 +180,21 @@ class CPlayerInventory : public CUiCtl {
             FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_DOUBLE_CLICK, itemId);
     }
 
-    void Add(u32 bag, u32 itemId) {
+    void Add(u32 bag, u32 itemId) {  // or move it to another group
         if (!ItemCliValidate(itemId) || ItemCliGetData(itemId)->type == ITEM_TYPE_BUNDLE) return;
-        Remove(itemId);
-        Filter({bag, itemId, CtlFrameListAddItem(Group(bag), 0, itemId, m_create.entryProc, &itemId)});
+        Delete(Find(itemId));
+        const FrameId id = CtlFrameListAddItem(Group(bag), 0, itemId, m_create.entryProc, &itemId);
+        if (itemId == m_selectedItem) FrameSendMsg(id, CTL_FRAME_LIST_ITEM_MSG_SELECTED);
+        Filter({bag, itemId, id});
         FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_ADDED, itemId);
     }
     void Remove(u32 itemId) {
-        const Entry entry = Find(itemId);
-        if (!entry.frameId) return;
         if (itemId == m_selectedItem) SelectAnother();
-        CtlFrameListDeleteItem(Group(entry.bag), itemId);
+        Delete(Find(itemId));
+    }
+    void Delete(const Entry& entry) {
+        if (!entry.frameId) return;
+        CtlFrameListDeleteItem(Group(entry.bag), entry.itemId);
         UpdateHeader(entry.bag);
     }
     void Filter(const Entry& entry) {
@@ -249,7 +260,8 @@ public:
                                              UiOn<UI_MSG_ITEM_REMOVED, &CPlayerInventory::OnRemoved>(),
                                              UiOn<UI_MSG_ITEM_EQUIPPED, &CPlayerInventory::OnEquipped>(),
                                              UiOn<UI_MSG_ITEM_UNEQUIPPED, &CPlayerInventory::OnUnequipped>(),
-                                             UiOn<UI_MSG_ITEM_CHANGED, &CPlayerInventory::OnChanged>()};
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CPlayerInventory::OnChanged>(),
+                                             UiOn<UI_MSG_BAGS_EXCHANGED, &CPlayerInventory::OnExchanged>()};
 };
 
 }  // namespace
