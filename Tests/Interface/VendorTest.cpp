@@ -221,14 +221,21 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
           Shot("VendorSell"),
           Press(Own::CHILD_ACCEPT),
           Until("three are sold", [] { return ItemCliGetGold() == s_gold + 3 * Kind(u"Iron").value; }),
+          Settle(),
+          Do([] { ClickAgainOn(Part(Own::CHILD_ACCEPT)); }),
+          Until("the second click counts", [] { return ItemCliGetGold() == s_gold + 6 * Kind(u"Iron").value; }),
           Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }),
           Press(Own::CHILD_ACCEPT),
           Until("the next one is selected", [] { return GetDetailItem(Own::CHILD_DETAIL) == Carried(u"Feather"); }),
           Settle(),
           Do([] {
+              PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
+              ClientReceive(ItemMsgGone{.itemId = Carried(u"Iron")});
               CInGame::Get().sent.clear();
-              ClickAgainOn(Part(Own::CHILD_ACCEPT));
-              EXPECT_TRUE(TakeSent<CharAskTransact>()) << "each of some quick clicks counts";
+              EXPECT_TRUE(FrameIsEnabled(Part(Own::CHILD_ACCEPT)));
+              DoubleClickOn(Part(Own::CHILD_ACCEPT));
+              DoubleClickOn(GetOwnEntry(Own::CHILD_INVENTORY, GetDetailItem(Own::CHILD_DETAIL)));
+              EXPECT_FALSE(TakeSent<CharAskTransact>()) << "they were meant for the iron";
           }),
           toggle(0),
           Do([] {
@@ -237,6 +244,7 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
               EXPECT_FALSE(FrameIsEnabled(Part(Own::CHILD_ACCEPT)));
           }),
           toggle(VN_BAG_EQUIPMENT),
+          Do([] {}, 60),  // until she can have seen what is selected now
           Press(Own::CHILD_ACCEPT),
           Do([] {
               ASSERT_TRUE(Part(QUESTION)) << "it is worn";

@@ -51,6 +51,8 @@ void CVnOwnItemPage::OnFrameNotify(const FrameMsgNotify& notify) {
         OnSelect();
         EnableAccept(false);
         VnShowDetail(Child(CHILD_DETAIL), m_selectedItemId);
+    } else if (notify.notifyId == VN_INVENTORY_NOTIFY_MOVED_ON) {
+        FrameInvalidatePresses(Child(CHILD_ACCEPT));
     } else if (notify.notifyId == VN_INVENTORY_NOTIFY_DOUBLE_CLICK && notify.param.Value() == m_selectedItemId) {
         PressAccept();
     }

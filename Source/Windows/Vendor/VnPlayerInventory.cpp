@@ -189,8 +189,12 @@ class CPlayerInventory : public CUiCtl {
         FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_ADDED, itemId);
     }
     void Remove(u32 itemId) {
+        if (!Find(itemId).frameId) return;
         if (itemId == m_selectedItem) SelectAnother();
         Delete(Find(itemId));
+        for (const u32 bag : GROUPS)  // what lay behind it has come to lie elsewhere
+            for (const FrameId id : CtlFrameListGetItems(Group(bag)))
+                FrameInvalidatePresses(id);
     }
     void Delete(const Entry& entry) {
         if (!entry.frameId) return;
@@ -201,10 +205,7 @@ class CPlayerInventory : public CUiCtl {
         const bool isShown = !m_create.hides || !m_create.hides(entry.itemId, m_create.user);
         CtlFrameListShowItem(Group(entry.bag), entry.itemId, isShown);
         UpdateHeader(entry.bag);
-        if (!m_selectedItem && IsAvailable(entry))
-            Select(entry.itemId);
-        else if (m_selectedItem == entry.itemId && !isShown)
-            SelectAnother();
+        if (m_selectedItem ? m_selectedItem == entry.itemId && !isShown : IsAvailable(entry)) SelectAnother();
     }
 
     void ShowGroup(u32 bag) {
@@ -232,8 +233,11 @@ class CPlayerInventory : public CUiCtl {
         if (const FrameId id = Find(itemId).frameId) FrameSendMsg(id, CTL_FRAME_LIST_ITEM_MSG_SELECTED);
         FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_SELECT, itemId);
     }
-    // The next one that can be seen, else the one before.
     void SelectAnother() {
+        Select(FindAnother());
+        FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_MOVED_ON, m_selectedItem);
+    }
+    u32 FindAnother() const {  // the next one that can be seen, else the one before
         u32 before = 0;
         bool isBehind = !m_selectedItem;
         for (const u32 bag : GROUPS) {
@@ -242,12 +246,12 @@ class CPlayerInventory : public CUiCtl {
                 if (itemId == m_selectedItem)
                     isBehind = true;
                 else if (IsAvailable({bag, itemId, id}) && isBehind)
-                    return Select(itemId);
+                    return itemId;
                 else if (IsAvailable({bag, itemId, id}))
                     before = itemId;
             }
         }
-        Select(before);
+        return before;
     }
 
     VnPlayerInventoryCreate m_create;

@@ -21,5 +21,6 @@ enum EVnPlayerInventoryMsg : u32 {              // value: item id; out u32
 enum EVnPlayerInventoryNotify : u32 {  // param: item id
     VN_INVENTORY_NOTIFY_DOUBLE_CLICK = FRAME_NOTIFY_EX,
     VN_INVENTORY_NOTIFY_ADDED,
-    VN_INVENTORY_NOTIFY_SELECT,  // 0: none
+    VN_INVENTORY_NOTIFY_SELECT,    // 0: none
+    VN_INVENTORY_NOTIFY_MOVED_ON,  // after it: the list has selected this one, not the player
 };
