@@ -219,18 +219,34 @@ TEST_F(GuildVendorDeathTest, FavourIsGivenToTheAllianceByName) {
               EXPECT_EQ(s_getHolder(), u"The Salt Road");
               EXPECT_EQ(MapGetLocationFaction(SALTERS_QUAY), 1u);
           }),
-          s_earn(4999), TalkTo(u"Envoy"), Until("she is ready", [] { return GetPages(DLG_VENDOR_INTERACT); }),
-          Do([] {}, 4), Shot("GuildFavourFew"), Do([] { EXPECT_FALSE(FrameIsShown(s_part(CONFIRM))); }), s_earn(5000),
-          Do([] {}, 4), Do([] {
+          s_earn(4999),
+          TalkTo(u"Envoy"),
+          Until("she is ready", [] { return GetPages(DLG_VENDOR_INTERACT); }),
+          Do([] {}, 4),
+          Shot("GuildFavourFew"),
+          Do([] { EXPECT_FALSE(FrameIsShown(s_part(CONFIRM))); }),
+          s_earn(5000),
+          Do([] {}, 4),
+          Do([] {
               const FrameId editId = FrameGetChild(s_part(CONFIRM), 2);
               Type(editId, u"Anna Of The Tarm");
               EXPECT_FALSE(FrameIsEnabled(s_part(DONATE)));
               Type(editId, u"Anna Of The Tarn");
               EXPECT_TRUE(FrameIsEnabled(s_part(DONATE)));
           }),
-          Shot("GuildFavour"), Do([] { ClickOn(s_part(DONATE)); }),
-          Until("it is given", [] { return CharCliGetStat(CHAR_STAT_FACTION_0) == 0; }), Do([] {
-              EXPECT_EQ(GetGuild().factionPoints, 9200u + 5000);
+          Shot("GuildFavour"),
+          s_earn(10000),
+          Do([] { ClickOn(s_part(DONATE)); }),
+          Until("it is given", [] { return CharCliGetStat(CHAR_STAT_FACTION_0) == 5000; }),
+          Settle(),
+          Do([] {
+              EXPECT_FALSE(FrameIsEnabled(s_part(DONATE))) << "the next one needs his name again";
+              Type(FrameGetChild(s_part(CONFIRM), 2), u"Anna Of The Tarn");
+              ClickOn(s_part(DONATE));
+          }),
+          Until("it is given, too", [] { return CharCliGetStat(CHAR_STAT_FACTION_0) == 0; }),
+          Do([] {
+              EXPECT_EQ(GetGuild().factionPoints, 9200u + 10000);
               EXPECT_FALSE(FrameIsShown(s_part(DONATE)));
           }),
           Until("the alliance holds the quay", [] { return s_getHolder() == GetGuild().name; }),

@@ -33,7 +33,10 @@ const char16_t* GetLeaderName() {
 
 // ---- The panel in which the name is typed; the create parameter is the faction ----
 
-constexpr u32 CONFIRM_MSG_SET_NAME = FRAME_MSG_EX;  // const char16_t*
+enum EConfirmMsg : u32 {
+    CONFIRM_MSG_SET_NAME = FRAME_MSG_EX,  // const char16_t*
+    CONFIRM_MSG_CLEAR,                    // what is typed
+};
 enum EConfirmNotify : u32 {
     CONFIRM_NOTIFY_MATCH = FRAME_NOTIFY_EX,  // param: whether the typed name is the player's
     CONFIRM_NOTIFY_ENTER,
@@ -65,6 +68,10 @@ class CConfirm : public CUiCtl {
             TextEncodeIdArgs(s_texts[m_faction].confirm, {{TEXT_STR1, m_name.c_str()}, {TEXT_STR2, GetLeaderName()}}));
         Compare();
     }
+    void Clear() {
+        CtlEditSetText(Child(CHILD_EDIT), u"");
+        Compare();
+    }
     void Compare() {
         char16_t typed[NET_NAME_CHARS];
         CtlEditGetText(Child(CHILD_EDIT), arrsize(typed), typed);
@@ -92,7 +99,8 @@ class CConfirm : public CUiCtl {
     bool m_isMatch = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<CONFIRM_MSG_SET_NAME, &CConfirm::SetName>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<CONFIRM_MSG_SET_NAME, &CConfirm::SetName>(),
+                                             UiOn<CONFIRM_MSG_CLEAR, &CConfirm::Clear>()};
 };
 
 // ---- The page ----
@@ -167,6 +175,7 @@ private:
 
     void OnAccept() override {
         m_isIssued = CharCliGuildAdjustFaction(0, m_faction, DONATION);
+        if (m_isIssued) Send(CHILD_CONFIRM, CONFIRM_MSG_CLEAR);  // the name has confirmed this one
         Refresh();
     }
     void OnFailed(u32) override { Refresh(); }
