@@ -625,3 +625,51 @@ TEST_F(VendorDeathTest, ABagThatIsMovedTakesItsGroupAlong) {
           })},
          ROOMY);
 }
+
+TEST_F(VendorDeathTest, EachClickIntoTheQuantityBeginsANewNumber) {
+    static u32 s_gold;
+    const auto click = [] { ClickOn(FrameGetChild(FrameGetChild(Part(Own::CHILD_DETAIL), 6), 0)); };
+    const auto type = [=](std::u16string_view digits, u32 quantity) {
+        return Do([=] {
+            click();
+            TypeText(digits);
+            EXPECT_EQ(GetQuantity(Own::CHILD_DETAIL), quantity);
+        });
+    };
+    const GameStep sell = Do([] {
+        s_gold = ItemCliGetGold();
+        ClickOn(Part(Own::CHILD_ACCEPT));
+    });
+    const GameStep untilSold = Until("they are sold", [] { return ItemCliGetGold() > s_gold; });
+    Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1),
+          Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron")); }), type(u"3", 3), sell, untilSold, Settle(),
+          type(u"5", 5), Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }), type(u"2", 2)},
+         ROOMY);
+}
+
+TEST_F(VendorDeathTest, ALateAnswerLeavesTheQuantityThatIsBeingTyped) {
+    static u32 s_gold;
+    const auto sellThreeAnd = [](void (*goOn)()) {
+        return Do([=] {
+            s_gold = ItemCliGetGold();
+            PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
+            FrameSetFocus(0);
+            TypeQuantity(Own::CHILD_DETAIL, 6, u"3");
+            ClickOn(Part(Own::CHILD_ACCEPT));
+            ClickOn(FrameGetChild(FrameGetChild(Part(Own::CHILD_DETAIL), 6), 0));  // selects what stands there
+            goOn();
+        });
+    };
+    const GameStep untilSold = Until("three are sold", [] { return ItemCliGetGold() > s_gold; });
+    Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1), sellThreeAnd([] {}), untilSold, Settle(), Do([] {
+              TypeText(u"5");
+              EXPECT_EQ(GetQuantity(Own::CHILD_DETAIL), 5u) << "of 17";
+          }),
+          sellThreeAnd([] { PressKey(KEY_BACKSPACE); }), untilSold, Settle(), Do([] {
+              EXPECT_FALSE(FrameIsEnabled(Part(Own::CHILD_ACCEPT))) << "the field is empty";
+              TypeText(u"4");
+              EXPECT_EQ(GetQuantity(Own::CHILD_DETAIL), 4u) << "of 14";
+              EXPECT_TRUE(FrameIsEnabled(Part(Own::CHILD_ACCEPT)));
+          })},
+         ROOMY);
+}

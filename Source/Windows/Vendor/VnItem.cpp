@@ -141,6 +141,12 @@ void VnShowDetail(FrameId detailId, u32 itemId) {
     FrameShow(detailId, hasItem);
 }
 
+u32 VnTakeQuantity(FrameId detailId) {
+    const u32 quantity = UiGet(detailId, VN_ITEM_MSG_GET_QUANTITY);
+    if (FrameIsDescendant(detailId, FrameGetFocus())) FrameSetFocus(0);
+    return quantity;
+}
+
 bool VnItemHasDetail(u32 itemId) {
     u32 definition;  // comes with the detail, and is of one of two kinds
     return ItemCliValidate(itemId) &&

@@ -81,6 +81,7 @@ public:
 // Adds those that the client knows, each once, with the item id as the code.
 void VnListAddItems(FrameId listId, std::span<const u32> itemIds, FrameMsgProc entryProc, u32 styles = 0);
 void VnShowDetail(FrameId detailId, u32 itemId);  // 0 clears and hides it
+u32 VnTakeQuantity(FrameId detailId);             // for a deal; the next click into its field begins a new number
 bool VnItemHasDetail(u32 itemId);                 // its profession and its dye can be asked for
 u32 VnItemGetProfession(u32 itemId);              // 0: any
 std::vector<u32> VnGetOwnItems();                 // carried and worn

@@ -30,7 +30,7 @@ void CVnStockPage::OnFrameNotify(const FrameMsgNotify& notify) {
 
 void CVnStockPage::OnAccept() {
     if (const u32 itemId = UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_ITEM))
-        OnOrder(itemId, UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY));
+        OnOrder(itemId, VnTakeQuantity(Child(CHILD_DETAIL)));
 }
 
 void CVnOwnItemPage::Build(const VnItemPageLook& look, VnPlayerInventoryCreate inventory) {

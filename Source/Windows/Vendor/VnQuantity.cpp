@@ -39,14 +39,19 @@ class CQuantity : public CUiCtl {
     }
 
     u32 GetValue() const { return m_quantity.value; }
-    void SetValue(u32 value) { Display(m_quantity.Clamp(value)); }
+    void SetValue(u32 value) {
+        if (FrameHasFocus(Child(CHILD_EDIT))) FrameSetFocus(0);  // a click into the field selects its number once more
+        Display(m_quantity.Clamp(value));
+    }
     void SetStep(u32 step) {
         ASSERT(step);
         m_quantity.step = step;
     }
-    void SetMax(u32 max) {
+    void SetMax(u32 max) {  // it may change while the player types, and what still can be had stays as it is
         m_quantity.max = max;
-        SetValue(std::max(m_quantity.value, m_quantity.step));
+        if (!m_quantity.value && FrameHasFocus(Child(CHILD_EDIT))) return;
+        const u32 value = m_quantity.Clamp(std::max(m_quantity.value, m_quantity.step));
+        if (value != m_quantity.value) Display(value);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -69,7 +69,7 @@ private:
     }
     void Sell() {
         if (!ItemCliValidate(m_selectedItemId)) return;
-        const u32 quantity = UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY);
+        const u32 quantity = VnTakeQuantity(Child(CHILD_DETAIL));
         Transact({0, {&m_selectedItemId, 1}, {&quantity, 1}},
                  {.gold = quantity * ItemCliGetData(m_selectedItemId)->value});
     }
