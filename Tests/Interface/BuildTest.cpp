@@ -617,13 +617,19 @@ TEST_F(BuildDeathTest, TemplatesAreRenamedDeletedAndTyped) {
             UI_MSG_TEMPLATE_MANAGE_OPEN, +[]() -> u32 { return ACCOUNT_TEMPLATE_TYPES; }),
         selectFirst,
         Do([=] { CtlBtnClick(page(TEMPLATES_CHILD_SECOND)); }),
-        Do([=] {
-            FrameSetFocus(FrameGetChild(page(TEMPLATES_CHILD_POPUP), TEMPLATES_CHILD_NAME));
-            TypeText(u"New");
-        }),
+        Do([] { TypeText(u"New"); }),
         Shot("TemplateRename"),
         Do([=] {
-            CtlBtnClick(FrameGetChild(page(TEMPLATES_CHILD_POPUP), TEMPLATES_CHILD_MAIN));
+            PressKey(KEY_ESCAPE);
+            EXPECT_FALSE(page(TEMPLATES_CHILD_POPUP));
+            EXPECT_FALSE(firstName() == u"New");
+            CtlBtnClick(page(TEMPLATES_CHILD_SECOND));
+        }),
+        Do([=] {
+            PressKey(KEY_ENTER);
+            EXPECT_TRUE(page(TEMPLATES_CHILD_POPUP)) << "there is no name yet";
+            TypeText(u"New");
+            PressKey(KEY_ENTER);
             EXPECT_TRUE(firstName() == u"New");
         }),
         selectFirst,

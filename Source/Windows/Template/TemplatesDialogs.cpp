@@ -336,10 +336,13 @@ public:
         FrameSetFocus(Child(TEMPLATES_CHILD_NAME));
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK;
-        if (notify.childCode == TEMPLATES_CHILD_NAME && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED)
+        const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK, isName = notify.childCode == TEMPLATES_CHILD_NAME;
+        if (isName && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED)
             Enable(TEMPLATES_CHILD_MAIN, !GetText(TEMPLATES_CHILD_NAME).empty());
-        else if (notify.childCode == TEMPLATES_CHILD_CLOSE && isClick)
+        else if (isName && notify.notifyId == CTL_EDIT_NOTIFY_ENTER)
+            CtlBtnClick(Child(TEMPLATES_CHILD_MAIN));
+        else if ((isName && notify.notifyId == CTL_EDIT_NOTIFY_ESCAPE) ||
+                 (notify.childCode == TEMPLATES_CHILD_CLOSE && isClick))
             FrameClose(m_frameId);
         else if (notify.childCode == TEMPLATES_CHILD_MAIN && isClick)
             FrameNotify(m_frameId, RENAME_NOTIFY_DONE, GetText(TEMPLATES_CHILD_NAME).c_str());
