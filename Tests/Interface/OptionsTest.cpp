@@ -304,8 +304,18 @@ TEST_F(OptionsDeathTest, PlaceTheWindowsOfTheGame) {
               EXPECT_NE(PrefGetWindowVisible(20), (s_atOpen.flags & PREF_WINDOW_VISIBLE) != 0);
               CtlBtnClick(FrameGetChild(getPage(), UNDO));
               EXPECT_TRUE(PrefWindowEqual(PrefGetWindow(20), s_atOpen));
-              FrameDestroy(s_optionsId);
+          },
+          [] {
+              const Coord2f grip = GetMiddle(FrameGetChild(s_stageId, OUTLINE));
+              PointAt(grip);
+              MouseOnDownEvent(MakeMouseEvent(grip, 0, true));
+              PointAt(grip + Coord2f{30, 0}, true);
+          },
+          [] {
+              EXPECT_EQ(getX(), 51);
+              FrameDestroy(s_optionsId);  // while it is still held
               EXPECT_FALSE(FrameGetChild(s_stageId, OUTLINE));
+              EXPECT_EQ(PrefGetWindow(20).left, 51);
           }});
 }
 

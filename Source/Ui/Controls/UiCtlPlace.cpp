@@ -63,7 +63,10 @@ class CPlace : public CUiCtl {
     }
     void Redraw() { FrameInvalidateLayers(m_frameId, 1u << FRAME_BACKGROUND_LAYER); }
     void ShowOutline(u32 isShown) { FrameShow(m_frameId, isShown); }
-    void Remove() { FrameDestroy(m_frameId); }
+    void Remove() {
+        FrameEnable(m_frameId, false);  // lets go of it, and the window's new place is stored
+        FrameDestroy(m_frameId);
+    }
 
     FrameId GetWindow() const { return FrameGetChild(FrameGetParent(m_frameId), m_windowCode); }
 
