@@ -1,4 +1,5 @@
 #include "Base/Str.h"
+#include "Base/Time.h"
 #include "Frame/Controls/CtlProgress.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
@@ -208,6 +209,36 @@ TEST_F(PregameDeathTest, LetsThePlayerChooseACard) {
               EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 4));
           },
           [] {}, [] { EXPECT_FALSE(UiCardSelectIsVisible(s_dialogId, 4)); }});
+}
+
+// The row still moves when the next key is pressed.
+TEST_F(PregameDeathTest, ACardThatIsChosenInAHurryEndsInView) {
+    static u32 s_untilMs;
+    static const auto wait = [](u32 ms) {
+        s_untilMs = TimeGetMs() + ms;
+        s_isWaiting = [] { return TimeGetMs() < s_untilMs; };
+    };
+    static const auto press = [](u32 key) {
+        KeyOnDownEvent({key, 0, 0});
+        KeyOnUpEvent({key, 0, 0});
+    };
+    Play({[] {
+              constexpr CardSelectParams PARAMS{0.4f, 0.4f, 0, 1, 1, 8};  // as the selection of characters has them
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiCardSelectProc, &PARAMS);
+              for (u32 i = 0; i < 10; ++i)
+                  AddCards({0xFFFF0000});
+              UiCardSelectSelect(s_dialogId, 0);
+              wait(2000);
+          },
+          [] {
+              press(KEY_LEFT);  // to the last one, and back
+              press(KEY_RIGHT);
+              wait(3000);
+          },
+          [] {
+              EXPECT_EQ(UiCardSelectGetSelected(s_dialogId), 0u);
+              EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 0));
+          }});
 }
 
 TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {

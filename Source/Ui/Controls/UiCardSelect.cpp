@@ -619,6 +619,7 @@ void CUiCardSelect::ScrollIntoView() {
     while (first < m_cards.size() && !IsVisible(first))
         ++first;
     if (first == m_cards.size()) return;
+    m_scroll.target = m_scroll.value;  // the row may still be on its way to the card before
     const f32 place = GetPlace(m_selected);
     if (place > 0.9f) m_scroll.target = m_scroll.value - (place - GetPlace(first + m_params.visibleCards - 3));
     if (place < 0.1f) m_scroll.target = m_scroll.value - (place - GetPlace(first + 1));
