@@ -5,6 +5,7 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
@@ -255,5 +256,22 @@ TEST_F(NoticesDeathTest, OfferOtherDistricts) {
               FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
               EXPECT_TRUE(FrameIsEnabled(list()));
               EXPECT_EQ(CtlDropListGetSelection(list()), 1u);
+          })});
+}
+
+// The list opens by itself when the account server has answered, but not into a line that the player writes meanwhile.
+TEST_F(NoticesDeathTest, ALateCountOfDistrictsLeavesTheChatAlone) {
+    static const auto list = [] { return Find({CONTROL_DISTRICT, 0}); };
+    Play({Do([] {
+              CInGame::Get().deafUntilMs = PlatTimeMs() + 1000;
+              ClickOn(list());
+          }),
+          Do([] {
+              PressKey(KEY_ENTER);
+              TypeText(u"Hello");
+          }),
+          Until("the districts are counted", [] { return FrameIsEnabled(list()); }), Do([] {}), Do([] {
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(TakeSent<ChatCmdSend>());
           })});
 }

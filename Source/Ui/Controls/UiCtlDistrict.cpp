@@ -109,7 +109,7 @@ private:
         if (!(m_waits & WAIT_COUNTS) || !UiDistrictIsCounted(m_current, counted)) return;
         SetWaits(m_waits & ~WAIT_COUNTS);
         Rebuild();
-        CtlDropListOpenList(m_listId);
+        if (FrameGetFocus() == m_focusAtOpen) CtlDropListOpenList(m_listId);  // else it would take the player's Enter
     }
     void OnEntering(const u32& isEntering) {
         if (!isEntering) OnStay();
@@ -174,6 +174,7 @@ private:
     void OnOpen() {
         if (m_current.mapId >= MISSIONS) return;
         Rebuild();
+        m_focusAtOpen = FrameGetFocus();
         if (UiDistrictRequestCounts(m_current)) return SetWaits(m_waits | WAIT_COUNTS);
         CtlDropListOpenList(m_listId);
     }
@@ -226,6 +227,7 @@ private:
     UiDistrict m_target = m_current;  // that the list shows
     std::vector<UiDistrict> m_entries;
     u32 m_waits = 0;  // the list is disabled during any of them
+    FrameId m_focusAtOpen = 0;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_DISTRICT_MSG_SET, &CUiCtlDistrict::SetCurrent>(),
