@@ -648,7 +648,13 @@ TEST_F(BuildDeathTest, TemplatesAreRenamedDeletedAndTyped) {
         Shot("TemplateCode"),
         Do([] { CtlEditSetText(FrameGetChild(Dialog(DLG_TEMPLATES_CODE_SKILL), TEMPLATES_CHILD_CODE), u""); }),
         Type(DLG_TEMPLATES_CODE_SKILL, TEMPLATES_CHILD_CODE, u"no code"),
-        Do([=] { EXPECT_FALSE(canApply()); }),
+        Do([=] {
+            EXPECT_FALSE(canApply());
+            CtlEditSetText(FrameGetChild(Dialog(DLG_TEMPLATES_CODE_SKILL), TEMPLATES_CHILD_CODE), u"");
+            const TemplateData own{ACCOUNT_TEMPLATE_TYPE_SKILL, TemplatesSkillDataFromAgent(Anna())};
+            TypeText(u' ' + std::u16string(own.Encode()) + u' ');  // with what stood around it
+            EXPECT_TRUE(canApply());
+        }),
     });
 }
 

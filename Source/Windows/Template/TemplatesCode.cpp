@@ -26,7 +26,7 @@ public:
         CreateButton(TEMPLATES_CHILD_SECOND, TEXT_SAVE);
         CreateButton(TEMPLATES_CHILD_CHAT, TEXT_TO_CHAT);
         CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NAME, CTL_EDIT_STYLE_ENABLE_IME);
-        CreateField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, TEXT_CODE, 0);
+        CreateField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, TEXT_CODE, CTL_EDIT_STYLE_NO_WHITESPACE);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, TEMPLATES_CHILD_SUMMARY, TemplatesSummaryProc);
         m_source.Begin(open.type, open.agentId);
         if (!open.agentId) {
