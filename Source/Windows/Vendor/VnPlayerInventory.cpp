@@ -234,8 +234,9 @@ class CPlayerInventory : public CUiCtl {
         FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_SELECT, itemId);
     }
     void SelectAnother() {
+        const bool hadOne = m_selectedItem;
         Select(FindAnother());
-        FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_MOVED_ON, m_selectedItem);
+        if (hadOne) FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_MOVED_ON, m_selectedItem);
     }
     u32 FindAnother() const {  // the next one that can be seen, else the one before
         u32 before = 0;
