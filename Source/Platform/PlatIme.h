@@ -19,6 +19,7 @@ struct PlatComposition {
     u32 cursor = 0;
     std::vector<PlatClause> clauses = {};  // may be missing
 };
+void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);  // PLAT_MSG_IME_COMPOSITION
 
 void PlatImeEnable(bool isOn);
 void PlatImeReset();                           // forgets what is being composed

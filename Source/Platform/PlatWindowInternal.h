@@ -17,7 +17,6 @@ constexpr u32 PLAT_ALT_GR = KMOD_RALT | KMOD_MODE;
 char16_t PlatKeyGetSign(void* xDisplay, const PlatKeyRow& row, u32 modifiers);
 
 void PlatWindowTakeEvents();  // those that SDL has reported already become messages
-void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);
 void PlatImeOpen();  // with the display
 // False when the key can't type anything.
 bool PlatImeOnKey(bool isDown, bool isRepeated, u32 modifiers);

@@ -13,8 +13,8 @@
 #include "Event/OsInput.h"
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatBase.h"
+#include "Platform/PlatIme.h"
 #include "Platform/PlatTextService.h"
-#include "Platform/PlatWindowInternal.h"
 
 namespace {
 
