@@ -316,10 +316,16 @@ u32 GetExperienceOfLevel(u32 level) {
     return experience;
 }
 
+// PvP characters begin in what they can make anew: a template replaces nothing else.
+const ItemKind* GetFirstKind(const World& world, const CharSummary& summary, const ItemKind& kind) {
+    const ItemKind* const pvp = summary.isPvp ? world.FindPvpItem(kind) : nullptr;
+    return pvp ? pvp : &kind;
+}
+
 void Dress(const World& world, const CharSummary& summary, Sheet& sheet) {
     for (const ItemKind& kind : world.items) {
         if (kind.fileId || kind.slot >= ITEM_EQUIP_COSTUME_1) continue;
-        ItemPtr piece = MakeItem({&kind}, sheet.build.primary);
+        ItemPtr piece = MakeItem({GetFirstKind(world, summary, kind)}, sheet.build.primary);
         const std::span shown(summary.items, summary.itemCount);
         const auto same = std::ranges::find(shown, piece->GetFile(), &CharSummary::Item::compositeId);
         if (same != shown.end()) piece->color = same->color;
@@ -357,7 +363,8 @@ Sheet MakeBeginner(const World& world, const Character& character) {
         inventory.OpenBag(slot++, MakeItem(bag, primary), bag.kind->cells);
     for (const Stack& stack : world.outfit.carried)
         inventory.At(inventory.FindFree(*stack.kind).value()) = MakeItem(stack, primary);
-    const ItemPtr& weapon = inventory.At({BAG_WORN, ITEM_EQUIP_PRIMARY_HAND}) = MakeItem({model.held}, primary);
+    const ItemPtr& weapon = inventory.At({BAG_WORN, ITEM_EQUIP_PRIMARY_HAND}) =
+        MakeItem({GetFirstKind(world, summary, *model.held)}, primary);
     inventory.sets[0][ITEM_EQUIP_PRIMARY_HAND] = weapon->id;
     Dress(world, summary, sheet);
     return sheet;

@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
@@ -14,6 +15,7 @@
 #include "Windows/Core/GmCtlColorPick.h"
 #include "Windows/Item/GmAgentDoll.h"
 #include "Windows/PvpItem/PvpItemInternal.h"
+#include "Windows/Template/TemplatesInternal.h"
 
 namespace {
 
@@ -22,7 +24,7 @@ using PvpItemDeathTest = InGameDeathTest;
 enum EWindow : u32 { CREATE = 1, EQUIP, PAGES, NOTICE, QUESTION = 7 };
 enum EPage : u32 { DYE, INSCRIPTIONS = 3, ITEMS, PREFIXES, SUFFIXES };
 constexpr u32 PAGE_ONE_HAND = 1, PAGE_CHEST = 4;
-constexpr u32 SWORD = 1, HEAVY = 1;
+constexpr u32 SWORD = 1, AXE = 2, HEAVY = 1;
 
 FrameId In(std::initializer_list<u32> path) {
     FrameId id = DialogGetFrame(GetGameView(), DLG_PVP_ITEM_CREATE);
@@ -67,14 +69,15 @@ std::vector<GameStep> AsPvpCharacter(std::initializer_list<GameStep> steps) {
 }
 
 TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
+    static u32 s_chest;
     Play(AsPvpCharacter({
              Do([] { GmViewTogglePvpItems(GetGameView()); }),
              UntilReady(),
              Shot("PvpItems"),
              Turn(PAGE_ONE_HAND),
              Do([] {
-                 EXPECT_EQ(GetChoice(PAGE_ONE_HAND), 0u);  // what she wears
-                 EXPECT_TRUE(FrameIsShown(In({NOTICE})));
+                 EXPECT_NE(GetChoice(PAGE_ONE_HAND), 0u);
+                 EXPECT_EQ(GetChoice(PAGE_ONE_HAND), GetWorn(ITEM_EQUIP_PRIMARY_HAND));
                  FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
              }),
              Do([] {
@@ -86,14 +89,10 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
              }),
              Shot("PvpItemsUpgrades"),
              Do([] { ClickOn(In({CREATE})); }),
-             // Her own weapon was hard to get.
-             Shot("PvpItemsAsk"),
-             Do([] {
-                 EXPECT_FALSE(TakeSent<ItemCmdCreatePvp>());
-                 ASSERT_TRUE(In({QUESTION}));
-                 CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
-             }),
-             Until("she holds the sword", [] { return GetWorn(ITEM_EQUIP_PRIMARY_HAND) == SWORD; }),
+             Until("the sword is another one",
+                   [] {
+                       return GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->upgrades[0] == HEAVY;
+                   }),
              Do([] {
                  const Item& sword = *GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
                  EXPECT_EQ(sword.GetWeapon().least, sword.kind.weapon.least + 3);
@@ -106,6 +105,7 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
              UntilReady(),
              Turn(PAGE_CHEST),
              Do([] {
+                 s_chest = GetWorn(ITEM_EQUIP_CHEST);
                  ClickOn(In({PAGES, PAGE_CHEST, DYE, 3}));
              }),
              Do([] {
@@ -121,7 +121,7 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
              UntilReady(),
              Shot("PvpItemsMade"),
              Do([] {
-                 EXPECT_EQ(GetWorn(ITEM_EQUIP_CHEST), 0u);  // it lies in a bag
+                 EXPECT_EQ(GetWorn(ITEM_EQUIP_CHEST), s_chest);  // the new one lies in a bag
                  Inventory& inventory = GetRealmPlayer().sheet.inventory;
                  u32 made = 0;
                  for (const Place& place : inventory.GetPlaces())
@@ -133,19 +133,29 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
          LOGIN);
 }
 
-TEST_F(PvpItemDeathTest, WhatItStartsWithCanBeDyed) {
+TEST_F(PvpItemDeathTest, WhatWasHardToGetIsDyedOnceItMayGo) {
     constexpr i32 THIRD = 3;
     static const auto getWorn = [] { return GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_CHEST); };
     Play(AsPvpCharacter({
+             Do([] {
+                 constexpr Place CHEST{BAG_WORN, ITEM_EQUIP_CHEST};
+                 Player& player = GetRealmPlayer();
+                 ItemsDestroy(player, CHEST, 1);
+                 ItemsPut(player, CHEST,
+                          MakeItem({GetRealm().world.FindItem(u"ClothChest")}, player.sheet.build.primary));
+             }),
              Do([] { GmViewTogglePvpItems(GetGameView()); }),
              UntilReady(),
              Turn(PAGE_CHEST),
              Do([] {
                  EXPECT_EQ(GetChoice(PAGE_CHEST), 0u);
+                 EXPECT_TRUE(FrameIsShown(In({NOTICE})));
                  ClickOn(In({PAGES, PAGE_CHEST, DYE, THIRD}));
              }),
              Do([] { ClickOn(In({CREATE})); }),
+             Shot("PvpItemsAsk"),
              Do([] {
+                 EXPECT_FALSE(TakeSent<ItemCmdCreatePvp>());
                  ASSERT_TRUE(In({QUESTION}));
                  CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
              }),
@@ -156,7 +166,7 @@ TEST_F(PvpItemDeathTest, WhatItStartsWithCanBeDyed) {
 }
 
 TEST_F(PvpItemDeathTest, AHeroIsArmedByThePvpCharacterWhomHeFollows) {
-    static constexpr u32 FIRST_HERO = 1, AXE = 2;
+    static constexpr u32 FIRST_HERO = 1;
     constexpr i32 ROSTER = 0;
     const auto getHeld = [] {
         const auto held = GetRealmPlayer().sheet.heroHands.find(FIRST_HERO);
@@ -198,6 +208,29 @@ TEST_F(PvpItemDeathTest, OthersHaveNothingToMake) {
               for (const Place& place : inventory.GetPlaces())
                   EXPECT_FALSE(inventory.At(place) && inventory.At(place)->kind.flags & ITEM_FLAG_PVP);
           })});
+}
+
+TEST_F(PvpItemDeathTest, ANewPvpCharacterCanPutOnASavedTemplate) {
+    static constexpr u32 TYPE = ACCOUNT_TEMPLATE_TYPE_EQUIP;
+    static const auto child = [](i32 code) {
+        return FrameGetChild(DialogGetFrame(GetGameView(), DLG_TEMPLATES_LOAD_EQUIP), code);
+    };
+    Play(AsPvpCharacter({
+             Do([] {
+                 TemplateData axe{TYPE};
+                 axe.equip = {1, {{ITEM_EQUIP_PRIMARY_HAND, AXE, 0, {}, 0}}};
+                 axe.Save(u"\\Axe");
+                 const UiMsgTemplateLoad load{TYPE, CharCliAgentGetControlled()};
+                 FrameBroadcastMsg(UI_MSG_TEMPLATE_LOAD_OPEN, &load);
+             }),
+             Do([] {
+                 const FrameId rowsId = CtlViewGetPage(FrameGetChild(child(TEMPLATES_CHILD_LIST), 0));
+                 ClickOn(FrameGetRelative(rowsId, FRAME_REL_CHILD_FIRST));
+             }),
+             Do([] { CtlBtnClick(child(TEMPLATES_CHILD_MAIN)); }),
+             Until("she holds the axe", [] { return GetWorn(ITEM_EQUIP_PRIMARY_HAND) == AXE; }),
+         }),
+         LOGIN);
 }
 
 }  // namespace
