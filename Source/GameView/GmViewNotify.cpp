@@ -98,6 +98,7 @@ constexpr Listener s_listeners[] = {
      [](FrameId, const FrameMsgNotify&) { FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, AvGetTarget()); }},
     {DialogGetCode(DLG_NPC_INTERACT), FRAME_NOTIFY_DESTROY, ShowCredits},
     {DialogGetCode(DLG_VENDOR), FRAME_NOTIFY_DESTROY, ShowCredits},
+    {DialogGetCode(DLG_VENDOR_INTERACT), FRAME_NOTIFY_DESTROY, ShowCredits},
     {DialogGetCode(DLG_TRADE), FRAME_NOTIFY_DESTROY, OnTradeClosed},
     {DialogGetCode(DLG_TRADE), TRADE_WINDOW_NOTIFY_TRADED,
      [](FrameId, const FrameMsgNotify&) { g_gmView.lastTradeMs = TimeGetMs(); }},

@@ -168,7 +168,8 @@ void OnCreditsRoll(const GmViewMsg& msg) {
     const FrameId id = GetOrCreate(msg.view, CONTROL_CREDITS_ROLL);
     if (!id) return;
     FrameSendMsg(id, CREDITS_MSG_SET_CHAPTER, msg.As<u32>());
-    GmViewShowCredits(msg.view, !DialogGetFrame(msg.view, DLG_NPC_INTERACT) && !DialogGetFrame(msg.view, DLG_VENDOR));
+    GmViewShowCredits(msg.view, !DialogGetFrame(msg.view, DLG_NPC_INTERACT) && !DialogGetFrame(msg.view, DLG_VENDOR) &&
+                                    !DialogGetFrame(msg.view, DLG_VENDOR_INTERACT));
 }
 
 void OnCreditsOpen(const GmViewMsg& msg) {

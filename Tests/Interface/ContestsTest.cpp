@@ -242,6 +242,15 @@ TEST_F(ContestsDeathTest, CreditsRollWhenTheTalkIsOver) {
               EXPECT_FALSE(FrameIsShown(s_rollId));
               DialogShow(GetGameView(), DLG_VENDOR, false);
           }),
+          Do([] {
+              EXPECT_TRUE(FrameIsShown(s_rollId));
+              ClientReceive(CharMsgService{.service = CHAR_TRANSACTION_GUILD_ADJUST_FACTION});
+          }),
+          Do([] {
+              ClientReceive(MissionMsgCredits{.chapter = 2});
+              EXPECT_FALSE(FrameIsShown(s_rollId));
+              DialogShow(GetGameView(), DLG_VENDOR_INTERACT, false);
+          }),
           Do([] { EXPECT_TRUE(FrameIsShown(s_rollId)); })});
 }
 
