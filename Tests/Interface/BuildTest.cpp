@@ -518,6 +518,22 @@ TEST_F(BuildDeathTest, EquipmentCanBeSavedOnceTheRealmHasToldIt) {
           })});
 }
 
+TEST_F(BuildDeathTest, ACodeThatIsTypedWhileTheAnswerIsLateStays) {
+    static const TemplateData s_typed{ACCOUNT_TEMPLATE_TYPE_EQUIP, {}, {1, {{ITEM_EQUIP_CHEST, 5, 0, {}, 3}}}};
+    const auto field = [] { return Below(Dialog(DLG_TEMPLATES_CODE_EQUIP), {TEMPLATES_CHILD_CODE}); };
+    Play({Do([=] {
+              const UiMsgTemplateCode open{Anna(), ACCOUNT_TEMPLATE_TYPE_EQUIP, u"", nullptr};
+              FrameBroadcastMsg(UI_MSG_TEMPLATE_CODE_OPEN, &open);
+              FrameSetFocus(field());
+              TypeText(s_typed.Encode());
+          }),
+          Until("the answer", [] { return ItemCliHasPvpInfo(ItemCliGetPlayerInventoryId()); }), Do([=] {
+              char16_t text[100];
+              CtlEditGetText(field(), arrsize(text), text);
+              EXPECT_EQ(std::u16string(text), s_typed.Encode());
+          })});
+}
+
 TEST_F(BuildDeathTest, AStrangersCodeIsShownPassedOnAndSaved) {
     static constexpr u32 SKILL = ACCOUNT_TEMPLATE_TYPE_SKILL, EQUIP = ACCOUNT_TEMPLATE_TYPE_EQUIP;
     const struct {

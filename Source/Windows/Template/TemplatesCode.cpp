@@ -39,11 +39,11 @@ public:
     }
     void OnPvpInfo(const u32& inventoryId) {
         if (!m_source.OnPvpInfo(inventoryId)) return;
-        ShowCode();
+        if (GetText(TEMPLATES_CHILD_CODE).empty()) ShowCode();  // the player may have typed another one
         Parse();
     }
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
-        CtlEditSetText(Child(TEMPLATES_CHILD_NAME), ready.text);
+        if (GetText(TEMPLATES_CHILD_NAME).empty()) CtlEditSetText(Child(TEMPLATES_CHILD_NAME), ready.text);
         Parse();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
