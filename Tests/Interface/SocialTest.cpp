@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Char/CharCliAction.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Guild/GuildWire.h"
@@ -23,6 +24,7 @@
 #include "Windows/Guild/GuildUiInternal.h"
 #include "Windows/Help/HelpGuide.h"
 #include "Windows/Hud/GmCharAction.h"
+#include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmGold.h"
 #include "Windows/Item/GmItemSplit.h"
 #include "Windows/Item/GmTradeCart.h"
@@ -112,18 +114,20 @@ GameStep OtherAsks() {
 u32 CountOwn(const char16_t* key) {
     return GetRealmPlayer().sheet.inventory.Count(*GetRealm().world.FindItem(key));
 }
+u32 FindOwn(const char16_t* key) {
+    Inventory& inventory = GetRealmPlayer().sheet.inventory;
+    for (const Place& place : inventory.GetPlaces())
+        if (const Item* const item = inventory.At(place).get(); item && item->kind.key == key) return item->id;
+    return 0;
+}
+void OfferOne(u32 itemId) {
+    const GmItemCount chosen{itemId, 1};
+    const FrameId cartId = InTrade(TRADE_CHILD_PLAYER_CART);
+    FrameSendMsg(cartId, GM_TRADE_CART_MSG_ADD, &chosen);
+    FrameNotify(cartId, GM_TRADE_CART_NOTIFY_ADDED, &chosen);
+}
 GameStep PutIntoCart(const char16_t* key) {
-    return Do([key] {
-        Inventory& inventory = GetRealmPlayer().sheet.inventory;
-        for (const Place& place : inventory.GetPlaces()) {
-            const Item* const item = inventory.At(place).get();
-            if (!item || item->kind.key != key) continue;
-            const GmItemCount chosen{item->id, 1};
-            const FrameId cartId = InTrade(TRADE_CHILD_PLAYER_CART);
-            FrameSendMsg(cartId, GM_TRADE_CART_MSG_ADD, &chosen);
-            FrameNotify(cartId, GM_TRADE_CART_NOTIFY_ADDED, &chosen);
-        }
-    });
+    return Do([key] { OfferOne(FindOwn(key)); });
 }
 
 // ---- The guild ----
@@ -304,6 +308,24 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
          Shot("TradeDone"), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Depart(),
          Until("it closes with his leaving", [] { return !In(DLG_TRADE); })},
         LARGE);
+}
+
+TEST_F(SocialDeathTest, TheCartShowsWhatIsOfferedWhenAnotherItemIsRefused) {
+    static const auto getShown = [](i32 slot) {
+        return GmCtlItemGetItem(FrameGetChild(InTrade(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_CHILD_SLOTS + slot));
+    };
+    Play({Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] { CtlBtnClick(InTrade(TRADE_CHILD_VIEW)); }),
+          PutIntoCart(u"Axe"), WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
+              const u32 capId = FindOwn(u"LeatherHead");
+              CharCliEquipItem(capId);
+              OfferOne(capId);
+              EXPECT_EQ(getShown(1), capId);
+          }),
+          WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
+              EXPECT_EQ(getShown(0), FindOwn(u"Axe"));
+              EXPECT_EQ(getShown(1), 0u);
+          }),
+          Depart()});
 }
 
 TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {

@@ -116,7 +116,7 @@ private:
         for (std::size_t index = m_items.size(); index--;)
             Remove(index, true);
     }
-    void RemoveLast() { Remove(m_items.size() - 1, false); }
+    void RemoveRefused(u32 itemId) { Remove(Find(itemId), false); }
     void OnRemoved(const UiMsgItemPlace& place) { Remove(Find(place.itemId), true); }
     void OnChanged(const u32& itemId) { RefreshItem(itemId); }
 
@@ -198,7 +198,7 @@ private:
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<GM_TRADE_CART_MSG_REMOVE_ALL, &CTradeCart::RemoveAll>(),
-                                             UiOn<GM_TRADE_CART_MSG_REMOVE_LAST, &CTradeCart::RemoveLast>(),
+                                             UiOn<GM_TRADE_CART_MSG_REMOVE, &CTradeCart::RemoveRefused>(),
                                              UiOn<GM_TRADE_CART_MSG_SET_DISABLED, &CTradeCart::SetDisabled>(),
                                              UiOn<GM_TRADE_CART_MSG_SET_LOCKED, &CTradeCart::SetLocked>(),
                                              UiOn<UI_MSG_ITEM_REMOVED, &CTradeCart::OnRemoved>(),

@@ -13,7 +13,7 @@ enum EGmTradeCartMsg : u32 {
     GM_TRADE_CART_MSG_ADD = FRAME_MSG_EX,  // GmItemCount; count 0 asks for it. Answers whether it went into a slot
     GM_TRADE_CART_MSG_CONFIRM,             // the server has taken what the player added last
     GM_TRADE_CART_MSG_REMOVE_ALL,
-    GM_TRADE_CART_MSG_REMOVE_LAST,   // without a notification
+    GM_TRADE_CART_MSG_REMOVE,        // value: an item that the server has refused; without a notification
     GM_TRADE_CART_MSG_SET_DISABLED,  // value: the player can't change it
     GM_TRADE_CART_MSG_SET_LOCKED,    // value: nothing leaves it
 };

@@ -296,8 +296,10 @@ private:
     }
 
     void AddItem(const GmItemCount& item) {
-        if (IsIdle() && TradeCliAddItem(item.itemId, item.count)) return Begin(TRADE_TRANSACT_ADD_ITEM, true);
-        Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_REMOVE_LAST);
+        if (!IsIdle() || !TradeCliAddItem(item.itemId, item.count))
+            return Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_REMOVE, item.itemId);
+        m_addedItem = item.itemId;
+        Begin(TRADE_TRANSACT_ADD_ITEM, true);
     }
 
     // ---- Commands ----
@@ -350,8 +352,8 @@ private:
                 if (!isDone) return EnableControls();  // asking again at once would never end
                 break;
             case TRADE_TRANSACT_ADD_ITEM:
-                FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART),
-                             isDone ? GM_TRADE_CART_MSG_CONFIRM : GM_TRADE_CART_MSG_REMOVE_LAST);
+                Send(TRADE_CHILD_PLAYER_CART, isDone ? GM_TRADE_CART_MSG_CONFIRM : GM_TRADE_CART_MSG_REMOVE,
+                     m_addedItem);
                 break;
             case TRADE_TRANSACT_REMOVE_ITEM:
                 break;
@@ -426,6 +428,7 @@ private:
     ETradeState m_tradeState = TRADE_STATE_NONE;
     u32 m_modifyText = TEXT_NONE;
     ETradeTransaction m_tradeTransaction = TRADE_TRANSACT_NONE;
+    u32 m_addedItem = 0;  // by TRADE_TRANSACT_ADD_ITEM
 
 public:
     static constexpr UiHandler HANDLERS[] = {
