@@ -293,8 +293,12 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
              s_other->Ask(TradeCmdRevoke{});
              s_other->Ask(TradeCmdSubmit{.gold = 4});
          }),
-         Until("the warning", [] { return FrameIsShown(InTrade(TRADE_CHILD_WARN_MODIFIED)); }), Shot("TradeChanged"),
-         Do([] {
+         Until("the warning", [] { return FrameIsShown(InTrade(TRADE_CHILD_WARN_MODIFIED)); }), Do([] {
+             CInGame::Get().sent.clear();
+             ClickOn(InTrade(TRADE_CHILD_ACCEPT));
+             EXPECT_FALSE(TakeSent<TradeCmdAccept>()) << "the click had set out for the other offer";
+         }),
+         Shot("TradeChanged"), Do([] {
              s_other->Pass(1.5f);
              s_other->Ask(TradeCmdAccept{});
          }),

@@ -170,6 +170,7 @@ private:
 
     void ShowPartner() {
         if (m_tradeState == TRADE_STATE_NONE) return;
+        FrameInvalidatePresses(Child(TRADE_CHILD_ACCEPT));  // it accepts another offer now
         CtlTextSetCodedText(Child(TRADE_CHILD_PARTNER_MODIFYING),
                             AboutPartner(m_hasPartnerWithdrawn ? TEXT_PARTNER_CHANGING : TEXT_PARTNER_CHOOSING));
         FrameShow(Child(TRADE_CHILD_PARTNER_MODIFYING), !m_hasPartnerSubmitted);
