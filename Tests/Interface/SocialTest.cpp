@@ -314,7 +314,7 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
         LARGE);
 }
 
-TEST_F(SocialDeathTest, TheCartShowsWhatIsOfferedWhenAnotherItemIsRefused) {
+TEST_F(SocialDeathTest, ALateAnswerLeavesTheOfferAsItIsAndTheWayOutOpen) {
     static const auto getShown = [](i32 slot) {
         return GmCtlItemGetItem(FrameGetChild(InTrade(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_CHILD_SLOTS + slot));
     };
@@ -328,8 +328,10 @@ TEST_F(SocialDeathTest, TheCartShowsWhatIsOfferedWhenAnotherItemIsRefused) {
           WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
               EXPECT_EQ(getShown(0), FindOwn(u"Axe"));
               EXPECT_EQ(getShown(1), 0u);
+              OfferOne(FindOwn(u"Shield"));
+              FrameClose(In(DLG_TRADE));
           }),
-          Depart()});
+          Until("it closes once that is answered", [] { return !In(DLG_TRADE); }), Depart()});
 }
 
 TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {

@@ -249,6 +249,7 @@ private:
 
     void OnFrameClose(u32& refuse) override {
         refuse = true;
+        m_isLeaving = !IsIdle();
         if (IsIdle()) Begin(TRADE_TRANSACT_CANCEL, TradeCliCancel());
     }
 
@@ -359,6 +360,7 @@ private:
             case TRADE_TRANSACT_REMOVE_ITEM:
                 break;
         }
+        if (m_isLeaving) return FrameClose(m_frameId);
         RunRevokeQueue();
         EnableControls();
     }
@@ -429,7 +431,8 @@ private:
     ETradeState m_tradeState = TRADE_STATE_NONE;
     u32 m_modifyText = TEXT_NONE;
     ETradeTransaction m_tradeTransaction = TRADE_TRANSACT_NONE;
-    u32 m_addedItem = 0;  // by TRADE_TRANSACT_ADD_ITEM
+    u32 m_addedItem = 0;       // by TRADE_TRANSACT_ADD_ITEM
+    bool m_isLeaving = false;  // as soon as the server has answered
 
 public:
     static constexpr UiHandler HANDLERS[] = {
