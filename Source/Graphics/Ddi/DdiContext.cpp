@@ -329,6 +329,9 @@ bool CDdiContext::Validate(u32 pending) {
     if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
     bool isMade = true;
     if (pending & DEVICE && !m_window->IsMinimized()) {
+        // Until it is shown it stands on the first display, and only its place can tell which one is meant.
+        if (mode == GR_MODE_WINDOWED && !PlatWindowIsShown(m_window->GetHandle()))
+            PlatWindowSetRect(m_window->GetHandle(), GetWantedRect(m_window->GetClientArea()));
         m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
         const Coord2u fullScreen = mode == GR_MODE_FULL_SCREEN ? GetFullScreenDims() : Coord2u{};
         m_window->SetFullscreenSize(fullScreen.x, fullScreen.y);
@@ -421,19 +424,21 @@ void CDdiContext::OnDisplayChanged() {
         Validate(CHANGES);
 }
 
+Rect4i CDdiContext::GetWantedRect(Rect4i rect) const {
+    const i32 width = static_cast<i32>(GetMetric(GR_METRIC_WIDTH, rect.Width()));
+    const i32 height = static_cast<i32>(GetMetric(GR_METRIC_HEIGHT, rect.Height()));
+    rect.left = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_X, rect.left));
+    rect.top = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_Y, rect.top));
+    rect.right = rect.left + std::max(width, 1);
+    rect.bottom = rect.top + std::max(height, 1);
+    return rect;
+}
+
 // To where the settings want it, as far as the display allows. A full screen has the size of its display.
 void CDdiContext::PlaceWindow(u32 mode) {
     if (mode == GR_MODE_HIDDEN) return;
     Rect4i rect = m_window->GetClientArea();
-    if (mode == GR_MODE_WINDOWED) {
-        const i32 width = static_cast<i32>(GetMetric(GR_METRIC_WIDTH, rect.Width()));
-        const i32 height = static_cast<i32>(GetMetric(GR_METRIC_HEIGHT, rect.Height()));
-        rect.left = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_X, rect.left));
-        rect.top = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_Y, rect.top));
-        rect.right = rect.left + std::max(width, 1);
-        rect.bottom = rect.top + std::max(height, 1);
-        rect = m_window->FitRectToMonitor(rect);
-    }
+    if (mode == GR_MODE_WINDOWED) rect = m_window->FitRectToMonitor(GetWantedRect(rect));
     const auto store = [&](u32 metric, i32 value) {
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);
     };

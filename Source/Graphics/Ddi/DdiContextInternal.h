@@ -140,6 +140,7 @@ private:
     u32 CheckTarget();
     u32 ChangeRenderTarget(const DdiCmdSetRenderTarget& command);
     u32 CopyBackBufferTo(u32 texture);
+    Rect4i GetWantedRect(Rect4i rect) const;  // of the window; what the settings leave open stays
     void PlaceWindow(u32 mode);
     void ApplyCursor();
     static void OnWindowEvent(const WindowEvent& event, void* param);
