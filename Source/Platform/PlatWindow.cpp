@@ -201,11 +201,6 @@ void OnWindowEvent(PlatWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_CLOSE:
             PlatWindowPost(window, PLAT_MSG_CLOSE, 0, 0);
             break;
-        case SDL_WINDOWEVENT_DISPLAY_CHANGED: {
-            const Rect4i screen = PlatDisplayGetRect(window);
-            PlatWindowPost(window, PLAT_MSG_DISPLAYCHANGE, 0, PlatMakePoint(screen.Width(), screen.Height()));
-            break;
-        }
     }
 }
 

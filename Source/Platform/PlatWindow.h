@@ -26,7 +26,7 @@ enum EPlatMsg : u32 {
     PLAT_MSG_CLOSE,  // the user wants it closed
     PLAT_MSG_QUIT,   // to nobody's window: no more messages
     PLAT_MSG_TIMER,
-    PLAT_MSG_DISPLAYCHANGE,  // size of the screen
+    PLAT_MSG_DISPLAYCHANGE,  // size of the screen. Not sent here: the window manager keeps windows on it
     PLAT_MSG_DPICHANGED,     // wParam: DPI in both halves
     PLAT_MSG_DEVICECHANGE,   // wParam 1 arrived, 0 gone
     PLAT_MSG_KEYDOWN,        // wParam virtual key; lParam EPlatKey

@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <malloc.h>
@@ -1010,5 +1011,30 @@ TEST_F(GlesWindow, WhoDragsItsEdgeNeedsNoMoreMemory) {
     for (u32 width = 1001; width < 1030; ++width)
         resize(width);
     EXPECT_LT(resize(1030), before + 20) << "MiB";
+    HandleClose(device);
+}
+
+TEST_F(GlesWindow, StaysOnTheDisplayToWhichItIsMoved) {
+    const HGrDevice device = GrDeviceCreate();
+    ASSERT_TRUE(device);
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, 200);
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, 100);
+    EXPECT_TRUE(GrDeviceValidate({}));
+    bool quit;
+    while (PlatWindowPump(false, &quit)) {
+    }
+    EXPECT_TRUE(GrDeviceValidate({}));
+    PlatWindow* const window = static_cast<PlatWindow*>(GrDeviceGetWindow({}));
+
+    // SDL tells the display first, and then the move that led there.
+    SDL_Event event{};
+    event.window = {SDL_WINDOWEVENT, 0, 1, SDL_WINDOWEVENT_DISPLAY_CHANGED, 0, 0, 0, 1, 0};
+    SDL_PushEvent(&event);
+    const Rect4i place = {500, 300, 700, 400};
+    PlatWindowSetRect(window, place);  // as the window manager does
+    while (PlatWindowPump(false, &quit))
+        EXPECT_EQ(PlatWindowGetRect(window), place);
+    EXPECT_TRUE(GrDeviceValidate({}));
+    EXPECT_EQ(PlatWindowGetRect(window), place);
     HandleClose(device);
 }
