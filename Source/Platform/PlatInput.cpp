@@ -121,6 +121,10 @@ constexpr PlatKeyRow s_keys[] = {
     {SDL_SCANCODE_LGUI, 0x5B, true, 0x5B},
     {SDL_SCANCODE_RGUI, 0x5C, true, 0x5C},
     {SDL_SCANCODE_APPLICATION, 0x5D, true, 0x5D},
+    // What only Brazilian and Japanese keyboards have, by the kernel's numbers. A key without a row types nothing.
+    {SDL_SCANCODE_INTERNATIONAL1, 0x59, false, 0xC1},
+    {SDL_SCANCODE_KP_COMMA, 0x79, false, 0xC2},
+    {SDL_SCANCODE_INTERNATIONAL3, 0x7C, false, 0xC1},
 };
 
 // ---- The keyboard's state, over a connection of its own ----

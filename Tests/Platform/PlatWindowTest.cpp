@@ -179,10 +179,11 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
     const struct {
         const char* layouts;
         u32 current;
-        char16_t q, semicolon, backQuote, shift2, altGr3, shiftQuote;
+        char16_t q, semicolon, backQuote, shift2, altGr3, shiftQuote, besideRightShift = 0;
     } rows[] = {{"us", 0, u'Q', u';', u'`', u'@', u'3', u'"'},
                 {"us -variant intl", 0, u'Q', u';', u'`', u'@', u'³', u'"'},  // it puts dots on the next letter
                 {"de", 0, u'Q', u'Ö', u'^', u'"', u'³', u'Ä'},
+                {"br", 0, u'Q', u'Ç', u'\'', u'@', u'³', u'^', u'/'},
                 {"fr,us", 0, u'A', u'M', u'²', u'2', u'#', u'%'},
                 {"fr,us", 1, u'Q', u';', u'`', u'@', u'3', u'"'},
                 {"ru", 0, u'Й', u'Ж', u'Ё', u'"', u'3', 0}};
@@ -203,6 +204,7 @@ TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
         EXPECT_EQ(getSign(SDL_SCANCODE_2, KMOD_LSHIFT), row.shift2);
         EXPECT_EQ(getSign(SDL_SCANCODE_3, KMOD_RALT), row.altGr3);
         EXPECT_EQ(getSign(SDL_SCANCODE_APOSTROPHE, KMOD_RSHIFT), row.shiftQuote);
+        EXPECT_EQ(getSign(SDL_SCANCODE_INTERNATIONAL1, 0), row.besideRightShift);
         PlatWindowDestroy(window);
     }
     XCloseDisplay(display);
