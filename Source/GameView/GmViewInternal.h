@@ -94,7 +94,6 @@ void GmViewApplyHideMask(FrameId view, i32 code);  // for a child that is made l
 void GmViewStartAgentTexts(FrameId view);  // before any name can show
 
 // ---- The chat, the map's name and the start menu ----
-void GmViewToggleChat(FrameId view);
 void GmViewBeginChatLine(FrameId view);
 void GmViewSendChatEdit(FrameId view, const char16_t* whisperName /* or null */);
 void GmViewWhisperToTarget(FrameId view);

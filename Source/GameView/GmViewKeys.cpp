@@ -275,7 +275,6 @@ constexpr KeyCommand s_commands[] = {
 
     // The chat and the start menu
     {CONST_KEY_CHAT_LINE, EVERYBODY, OnChatLine},
-    {CONST_KEY_CHAT, EVERYBODY, [](const KeyPress& key) { GmViewToggleChat(key.view); }},
     {CONST_KEY_CHAT_REPLY, EVERYBODY,
      [](const KeyPress& key) { GmViewSendChatEdit(key.view, CtEditGetLastWhisperName()); }},
     {CONST_KEY_START_MENU, EVERYBODY, OnStartMenu},

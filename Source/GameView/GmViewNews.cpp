@@ -103,12 +103,6 @@ void GmViewNameMap(FrameId view) {
     if (!g_gmView.Has(LABEL_WAITS)) GmLabelShowMapTitle(view, CONTROL_MAP_LABEL);
 }
 
-void GmViewToggleChat(FrameId view) {
-    u32 isClosed = false;
-    GmViewSend(view, CONTROL_CHAT, GM_CHAT_MSG_IS_CLOSED, {}, &isClosed);
-    GmViewSend(view, CONTROL_CHAT, isClosed ? GM_CHAT_MSG_OPEN : GM_CHAT_MSG_CLOSE);
-}
-
 void GmViewBeginChatLine(FrameId view) {
     GmViewSend(view, CONTROL_CHAT, GM_CHAT_MSG_OPEN_TEMPORARY);
     GmViewSend(view, CONTROL_CHAT, GM_CHAT_MSG_FOCUS);

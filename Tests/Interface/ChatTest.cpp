@@ -152,6 +152,7 @@ TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
         {'7', u'/', FRAME_MODIFIER_SHIFT, u"/hm"},  // German
         {KEY_SLASH, u'!', 0, u"!hm"},               // French
         {KEY_RIGHT_BRACKET, u'$', 0, u"$hm"},
+        {KEY_BACKSLASH, u'#', 0, u"#hm"},  // German and British
         {KEY_SLASH, u'/', 0, u"/hm"},
     };
     Play({Do([] {

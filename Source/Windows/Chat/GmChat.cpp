@@ -159,12 +159,15 @@ class CGmChat : public CUiCtl {
         FrameRegisterKey(m_frameId, u'/', FRAME_KEY_SIGN);
         for (const ChatTabRow& tab : TABS)
             FrameRegisterKey(m_frameId, tab.designator, FRAME_KEY_SIGN);
-        FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
+        // Both also stand on keys that type one of the signs elsewhere: in the same frame the sign comes first.
+        for (const u32 command : {CONST_KEY_CHAT, CONST_KEY_CHAT_COMMAND})
+            FrameRegisterKey(m_frameId, command, FRAME_KEY_ANY_MODIFIERS);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key == CONST_KEY_CHAT) return Toggle();
         const i32 tab = GmChatSignToTab(static_cast<char16_t>(key.key));
         if (IsTabEnabled(tab)) return OpenTab(tab);
         // A command, or a channel that is barred: the realm says why, and what follows doesn't run as keys.
@@ -177,8 +180,7 @@ class CGmChat : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         switch (notify.childCode) {
             case CHILD_BUTTON:
-                if (notify.notifyId == CTL_BTN_NOTIFY_CLICK)
-                    SetState(m_state == CHAT_STATE_CLOSED ? CHAT_STATE_OPEN : CHAT_STATE_CLOSED, m_tab);
+                if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Toggle();
                 break;
             case CHILD_MESSAGE:
             case CHILD_NAME:
@@ -198,7 +200,6 @@ class CGmChat : public CUiCtl {
     // ---- What it is told ----
 
     void Close() { SetState(CHAT_STATE_CLOSED, m_tab); }
-    u32 IsClosed() const { return m_state == CHAT_STATE_CLOSED; }
     void OpenWindow() { Open(CHAT_STATE_OPEN, m_tab); }
     void OpenLine() { Open(CHAT_STATE_TEMPORARY, m_tab); }
     void OnNames(const TArray<char16_t>& names) const { OfferNames(m_nameId, names); }
@@ -305,6 +306,7 @@ class CGmChat : public CUiCtl {
         if (oldTab != CHAT_TAB_NONE && tab != oldTab) KeepTab();
     }
 
+    void Toggle() { SetState(m_state == CHAT_STATE_CLOSED ? CHAT_STATE_OPEN : CHAT_STATE_CLOSED, m_tab); }
     void Open(u32 stateIfClosed, i32 tab) { SetState(m_state == CHAT_STATE_CLOSED ? stateIfClosed : m_state, tab); }
 
     void OpenTab(i32 tab) {
@@ -528,7 +530,6 @@ class CGmChat : public CUiCtl {
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
                                              UiOn<GM_CHAT_MSG_FOCUS, &CGmChat::Focus>(),
-                                             UiOn<GM_CHAT_MSG_IS_CLOSED, &CGmChat::IsClosed>(),
                                              UiOn<GM_CHAT_MSG_LEAVE_LINE, &CGmChat::LeaveLine>(),
                                              UiOn<GM_CHAT_MSG_OPEN, &CGmChat::OpenWindow>(),
                                              UiOn<GM_CHAT_MSG_OPEN_TEMPORARY, &CGmChat::OpenLine>(),

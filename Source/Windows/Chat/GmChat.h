@@ -9,7 +9,6 @@ u32 GmChatProc(const FrameHdr* hdr, const void* msg, void* out);
 enum EGmChatMsg : u32 {
     GM_CHAT_MSG_CLOSE = FRAME_MSG_EX,
     GM_CHAT_MSG_FOCUS,
-    GM_CHAT_MSG_IS_CLOSED,       // out u32
     GM_CHAT_MSG_OPEN,            // with all its lines, until it is closed
     GM_CHAT_MSG_OPEN_TEMPORARY,  // for one line to be written
     GM_CHAT_MSG_WHISPER,         // the player's name, or nothing
