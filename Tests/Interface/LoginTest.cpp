@@ -341,3 +341,27 @@ TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
                WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
            }});
 }
+
+TEST_F(LoginDeathTest, CreatesAnAccountOnceThoughTextsComeLate) {
+    enum EChild : i32 { EMAIL = 4, BTN_CREATE = 7, START = 8, BTN_NEXT = 10, START_BTN_CREATE = 3, DONE = 18 };
+    static FrameId s_wizardId;
+    static const auto child = [](i32 code) { return FrameGetChild(s_wizardId, code); };
+    LogIn({[] {
+               FrameDestroy(s_loginId);
+               s_wizardId = UiScreenCreate(UI_SCREEN_ACCOUNT_CREATE, s_stageId, 0, 0);
+               CtlBtnClick(FrameGetChild(child(START), START_BTN_CREATE));
+               CtlBtnClick(child(BTN_NEXT));
+           },
+           [] {
+               for (i32 i = 0; i < 4; ++i)
+                   CtlEditSetText(FrameGetChild(child(EMAIL), 4 + 2 * i), i < 2 ? u"bert@example.org" : u"secret7");
+               FrameNotify(FrameGetChild(child(EMAIL), 4), CTL_EDIT_NOTIFY_CHANGED);
+               Press(KEY_ENTER);
+               EXPECT_FALSE(FrameIsEnabled(child(BTN_CREATE)));
+               constexpr u32 KEEP_FONTS = 1, TEMPORARY = 2;
+               FrameSetLanguage(TextGetLanguage(), KEEP_FONTS | TEMPORARY);
+               Press(KEY_ENTER);                          // the player is impatient
+               WaitFor([] { return child(DONE) != 0; });  // and isn't told that the address is taken
+           },
+           [] { EXPECT_TRUE(s_realm->accounts.Find(u"bert@example.org")); }});
+}

@@ -39,7 +39,10 @@ protected:
     void LayOut();  // after each change of the state
     void Close();   // fades away
 
-    void OnFrameLanguage(const FrameMsgLanguage&) override { LayOut(); }
+    // Texts may come late: nothing else changes, least of all which buttons can be pressed.
+    void OnFrameLanguage(const FrameMsgLanguage&) override {
+        FrameSetForm(m_frameId, GetPage(m_state.GetState()).form);
+    }
 
     CUiInterfaceState m_state;
 
