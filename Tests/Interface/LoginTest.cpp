@@ -8,6 +8,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrKey.h"
 #include "Interface/UiRun.h"
 #include "Net/NetLogin.h"
@@ -340,6 +341,33 @@ TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
                EnterPassword(u"secret7");
                WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
            }});
+}
+
+TEST_F(LoginDeathTest, TellsOfAnAddressThatWasChangedThoughCancelled) {
+    constexpr i32 EMAIL1 = 1, EMAIL2 = 2, PASSWORD = 3, SUBMIT = 7, WAIT = 9;
+    static const auto child = [](i32 code) { return FrameGetChild(Dialog(DLG_CHANGE_EMAIL), code); };
+    static NetLogin s_login;
+    LogIn({[] {
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] {
+               constexpr u32 CHANGE = 7;
+               FrameEnable(s_loginId, true);
+               const ActLoggedIn loggedIn{&s_login, NET_MAIL_VALIDATION_RETURNED, 0};
+               FrameNotify(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_NOTIFY_DONE, &loggedIn);
+               FrameNotify(Dialog(DLG_VALIDATION_ERROR), CHANGE);
+               CtlEditSetText(child(EMAIL1), u"anna@example.com");
+               CtlEditSetText(child(EMAIL2), u"anna@example.com");
+               CtlEditSetText(child(PASSWORD), u"secret7");
+               FrameNotify(child(EMAIL1), CTL_EDIT_NOTIFY_CHANGED);
+               CtlBtnClick(child(SUBMIT));
+               FrameNotify(child(WAIT), DLG_MSG_NOTIFY_BTN_2);  // too late
+               WaitFor([] { return !Dialog(DLG_CHANGE_EMAIL); });
+           },
+           [] { EXPECT_TRUE(s_realm->accounts.Find(u"anna@example.com")); }});
 }
 
 TEST_F(LoginDeathTest, CreatesAnAccountOnceThoughTextsComeLate) {

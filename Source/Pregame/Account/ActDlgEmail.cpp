@@ -220,7 +220,7 @@ private:
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != NET_EVENT_EMAIL_CHANGED) return;
         const auto& changed = *static_cast<const NetEmailChanged*>(net.data);
-        ActEndWait(m_frameId, CHILD_WAIT);
+        UiDestroyChild(m_frameId, CHILD_WAIT);  // it listens on: the server may do what was cancelled too late
         if (changed.result == NET_SUCCESS)
             FrameNotify(m_frameId, FRAME_NOTIFY_EX, &changed);
         else if (changed.result == NET_CANCELLED)
