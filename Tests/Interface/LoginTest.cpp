@@ -6,10 +6,12 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrKey.h"
+#include "Interface/Hands.h"
 #include "Interface/UiRun.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
@@ -110,6 +112,22 @@ constexpr PlatKeyring s_keyring{
         return true;
     },
 };
+
+// As if the player had logged in before, and kept his password.
+void OpenLoginWithSecret() {
+    PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 1);
+    PrefSetFlag(PREF_FLAG_EMAIL_ADDRESS, 1);
+    PrefSetString(PREF_STRING_EMAIL, u"anna@example.org");
+    s_secretUser = u"anna@example.org";
+    s_secret = u"secret7";
+    FrameDestroy(s_loginId);
+    OpenLogin();
+}
+FrameId GetPasswordField() {
+    constexpr i32 CHILD_EDIT_PASSWORD = 4;
+    const FrameId pagesId = FrameGetChild(FrameGetChild(Dialog(DLG_LOGIN), 1), 0);
+    return FrameGetChild(CtlPageGetPageFrame(pagesId, CtlPageGetSelectedPage(pagesId)), CHILD_EDIT_PASSWORD);
+}
 
 class LoginDeathTest : public UiRunDeathTest {
 protected:
@@ -340,6 +358,20 @@ TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
                Press(KEY_TAB);
                EnterPassword(u"secret7");
                WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           }});
+}
+
+TEST_F(LoginDeathTest, TakesAPasswordThatIsTypedAmongTheAsterisks) {
+    LogIn({[] {
+               OpenLoginWithSecret();
+               WaitFor([] { return *GetTyped()->password != 0; });
+           },
+           [] {
+               const Coord2f point = FrameMapPoint(GetPasswordField(), {24, 8}, FRAME_ROOT);
+               DragMouse(point, point);  // chooses all of them
+               DragMouse(point, point);  // sets the cursor between them
+               Type(u"*secret8");
+               EXPECT_EQ(std::u16string(GetTyped()->password), u"*secret8");
            }});
 }
 

@@ -1,8 +1,6 @@
 #include "Pregame/Account/ActCtlLogin.h"
 
 #include <algorithm>
-#include <cstring>
-#include <string_view>
 #include <utility>
 
 #include "Base/Str.h"
@@ -161,7 +159,8 @@ public:
 
 private:
     static constexpr const char16_t* FORM = u"ActCtlLogin";
-    static constexpr const char16_t* STARS = u"********";  // in place of a password that was kept
+    // In place of a password that was kept. Nobody can type them, and they are seen as asterisks.
+    static constexpr char16_t MARK = 0xE000, MARKS[] = {MARK, MARK, MARK, MARK, MARK, MARK, MARK, MARK, 0};
 
     bool HasStyle(u32 style) const { return FrameTestStyles(m_frameId, style); }
 
@@ -242,7 +241,7 @@ private:
             m_isRemembered && !stored.result && *stored.account && *stored.password && !StrCmp(stored.account, account);
         if (m_isRemembered) {
             StrCopy(m_storedPassword, stored.password, ACT_PASSWORD_CHARS);
-            CtlEditSetText(Child(CHILD_EDIT_PASSWORD), STARS);
+            CtlEditSetText(Child(CHILD_EDIT_PASSWORD), MARKS);
         }
         Enable(CHILD_EDIT_PASSWORD, FrameIsEnabled(m_frameId));
         if (!m_isRemembered) Focus();
@@ -295,18 +294,12 @@ private:
         m_isRemembered = false;
         OsSecureZero(m_storedPassword, sizeof m_storedPassword);
     }
-    // What stands in the field are asterisks, but for what the player has just typed between or in place of them.
+    // The player wants another one. What he has typed between the marks, or in place of them, stays.
     void ForgetPassword() {
         const FrameId id = Child(CHILD_EDIT_PASSWORD);
         ActCredentials typed;
         CtlEditGetText(id, ACT_PASSWORD_CHARS, typed.password);
-        const std::u16string_view text = typed.password, stars = STARS;
-        const std::size_t place = text.find(stars);
-        char16_t* const rest = typed.password + (place == text.npos ? 0 : place);
-        if (place != text.npos)
-            std::memmove(rest, rest + stars.size(), (text.size() - place - stars.size() + 1) * sizeof *rest);
-        else if (*rest == '*')
-            *rest = 0;
+        *std::remove(typed.password, typed.password + StrLen(typed.password), MARK) = 0;
         Forget();
         CtlEditSetText(id, typed.password);
     }
