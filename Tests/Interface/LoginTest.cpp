@@ -35,7 +35,7 @@ enum EChild : i32 {
     DLG_CHOOSE_ACCOUNT = 15,
     DLG_ONE_TIME_CODE = 16,
 };
-enum ELoginChild : i32 { LOGIN_ERROR = 12 };
+enum ELoginChild : i32 { LOGIN_WAIT = 11, LOGIN_ERROR = 12 };
 
 std::optional<CTestRealm> s_realm;
 FrameId s_loginId, s_boxId;
@@ -373,6 +373,20 @@ TEST_F(LoginDeathTest, TakesAPasswordThatIsTypedAmongTheAsterisks) {
                Type(u"*secret8");
                EXPECT_EQ(std::u16string(GetTyped()->password), u"*secret8");
            }});
+}
+
+TEST_F(LoginDeathTest, LogsInByItselfOnlyOnce) {
+    LogIn({[] {
+               ParamSetFlag(PARAM_AUTOLOGIN, 1);
+               OpenLoginWithSecret();
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] {
+               NetGameClientLogout();  // by the player
+               OpenLoginWithSecret();
+               WaitFor([] { return *GetTyped()->password != 0; });
+           },
+           [] { EXPECT_FALSE(FrameGetChild(Dialog(DLG_LOGIN), LOGIN_WAIT)); }});
 }
 
 TEST_F(LoginDeathTest, TellsOfAnAddressThatWasChangedThoughCancelled) {

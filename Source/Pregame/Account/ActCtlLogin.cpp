@@ -166,6 +166,7 @@ private:
 
     void OnFrameCreate(FrameParam createParam) override {
         const char16_t* const accountName = createParam.As<const ActLoginInit>()->accountName;
+        m_logsInByItself = ActTakeAutoLogin();
         constexpr u32 LABEL = CTLTEXT_STYLE_VCENTER, CHECK = CTL_BTN_STYLE_TOGGLE;
         ActAddText(m_frameId, CHILD_TXT_ACCOUNT, 171, u"TxtAccount", LABEL, TEXT_STYLE_HEADER_2);
         MakeAccountEdit(accountName);
@@ -247,7 +248,7 @@ private:
         if (!m_isRemembered) Focus();
         const bool isRemembered = m_isRemembered;
         NotifyChanged();
-        if (isRemembered && ParamGetFlag(PARAM_AUTOLOGIN)) FrameNotify(m_frameId, ACT_CTL_LOGIN_NOTIFY_LOG_IN);
+        if (isRemembered && m_logsInByItself) FrameNotify(m_frameId, ACT_CTL_LOGIN_NOTIFY_LOG_IN);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -344,6 +345,7 @@ private:
 
     bool m_isRemembered = false;  // the field stands for the password that was kept
     bool m_isReading = false;
+    bool m_logsInByItself = false;
     char16_t m_storedPassword[ACT_PASSWORD_CHARS] = {};
 
 public:

@@ -8,7 +8,6 @@
 #include "Net/NetLogin.h"
 #include "Pregame/Account/ActCtlLogin.h"
 #include "Pregame/Account/ActInternal.h"
-#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
@@ -213,9 +212,6 @@ public:
 
 // ---- The dialog ----
 
-// The start of the program asks for a login without the player, once: the option "autologin" allows it.
-bool s_isAutoLoginPending = true;
-
 class CPlatformNative : public CUiCtl {
     enum EState : u32 {
         STATE_TICKET = 0,        // asks the platform who is there
@@ -231,8 +227,8 @@ class CPlatformNative : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         ActAddText(m_frameId, CHILD_HEADER, 79559, u"Header", CTLTEXT_STYLE_CENTER, TEXT_STYLE_HEADER_2);
-        const bool isAutoLogin = std::exchange(s_isAutoLoginPending, false) && ParamGetFlag(PARAM_AUTOLOGIN) &&
-                                 PrefGetFlag(PREF_FLAG_SAVE_PASSWORD) && NetGameClientCanStoreCredentials();
+        const bool isAutoLogin =
+            ActTakeAutoLogin() && PrefGetFlag(PREF_FLAG_SAVE_PASSWORD) && NetGameClientCanStoreCredentials();
         constexpr u32 METHOD_PASSWORD = 1;
         const bool hasPlatform =
             NetGameClientPlatformLoginAvailable() && PrefGetValue(PREF_VALUE_LAST_LOGIN_METHOD) != METHOD_PASSWORD;

@@ -75,6 +75,12 @@ void ActRememberLogin(const NetLogin& login, bool isByPlatform) {
     MissionCliResetChapterMasks();
 }
 
+bool ActTakeAutoLogin() {
+    const bool isWanted = ParamGetFlag(PARAM_AUTOLOGIN);
+    ParamSetFlag(PARAM_AUTOLOGIN, 0);
+    return isWanted;
+}
+
 FrameId ActAddText(FrameId parentId, i32 code, u32 textId, const char16_t* name, u32 styles, i32 textStyle) {
     const FrameId id = FrameCreate(parentId, styles, code, CtlTextProc, TextEncodeId(textId), name);
     if (textStyle >= 0) FrameSetTextStyle(id, textStyle);

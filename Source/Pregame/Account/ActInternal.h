@@ -31,6 +31,7 @@ void ActCancelLogin(FrameId waitId);
 void ActEndWait(FrameId dialogId, i32 waitCode);  // the answer is there
 FrameId ActShowLoginError(FrameId dialogId, i32 errorCode, const NetLogin& login, u32 netEvent = NET_EVENT_LOGIN);
 void ActRememberLogin(const NetLogin& login, bool isByPlatform);
+bool ActTakeAutoLogin();  // the option means the start of the program: who logs out stays there
 
 constexpr u32 ACT_ERR_SEVERAL_LOGINS = 3039;  // read as the next one
 constexpr u32 ACT_ERR_ONE_TIME_CODE = 247;
