@@ -45,6 +45,8 @@ void OnMessage(const EventInfo& info, const void* payload) {
         case NET_EVENT_PLATFORM_ANSWER:
             NetPortalOnPlatformTicket(data);
             break;
+        case NET_EVENT_CREDENTIALS_WRITTEN:
+            return NetCredentialsOnWritten(*static_cast<const u32*>(message.Data()));
         default:
             return;
     }

@@ -1,20 +1,27 @@
+#include "Base/Log.h"
 #include "Base/OsStore.h"
 #include "Base/Str.h"
 #include "Base/Thread.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
+#include "Settings/Pref.h"
 
-// The keyring may ask the user and take its time, so each call has a thread of its own.
+// The keyring may ask the user and take its time, so each call has a thread of its own. They come one after the other:
+// the password that was kept last is there in the end.
 
 namespace {
 
+PlatThread* s_last = nullptr;
+
 struct Call {
     ENetEvent event;
+    PlatThread* former;          // null: there was none
     NetCredentials credentials;  // to be written, or as they were read
 };
 
 u32 CredentialsThread(ThreadRec* thread) {
     Call* const call = static_cast<Call*>(thread->m_param);
+    if (call->former) ThreadWaitAndClose(call->former);
     NetCredentials& credentials = call->credentials;
     const auto onResult = [](bool result, void* out) { *static_cast<bool*>(out) = result; };
     bool isDone = false;
@@ -49,13 +56,19 @@ u32 CredentialsThread(ThreadRec* thread) {
 
 void Start(ENetEvent event, const char16_t* account, const char16_t* password) {
     if (EventContextIsPlayback()) return;
-    Call* const call = new Call{event, {}};
+    Call* const call = new Call{event, s_last, {}};
     StrCopy(call->credentials.account, account, arrsize(call->credentials.account));
     StrCopy(call->credentials.password, password, arrsize(call->credentials.password));
-    PlatThreadClose(ThreadCreate(CredentialsThread, call, u"NetCredentials"));
+    s_last = ThreadCreate(CredentialsThread, call, u"NetCredentials");
 }
 
 }  // namespace
+
+void NetCredentialsOnWritten(u32 result) {
+    if (result == NET_SUCCESS) return;
+    LogMsg(LOG_ERROR, "Failed to store credentials, resetting save password flag");
+    PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 0);
+}
 
 bool NetGameClientCanStoreCredentials() {
     return true;

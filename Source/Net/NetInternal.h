@@ -104,6 +104,9 @@ void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_
 void NetCharacterTellAgain();  // what the server may not have heard before the connection broke
 void NetCharacterReset();
 
+// ---- The keyring (NetCredentials.cpp) ----
+void NetCredentialsOnWritten(u32 result);  // NET_EVENT_CREDENTIALS_WRITTEN
+
 // ---- The friends (NetFriend.cpp) ----
 void NetFriendTellStatus();  // to a server that has just let the player in
 

@@ -1,5 +1,7 @@
+#include <atomic>
 #include <memory>
 #include <optional>
+#include <thread>
 
 #include "Base/Key.h"
 #include "Base/Time.h"
@@ -95,8 +97,12 @@ void OpenLogin() {
 // In place of the desktop's, which is the user's own.
 std::u16string s_secretUser, s_secret;
 bool s_isKeyringOpen = true;
+std::atomic<bool> s_isKeyringAsking;  // the user, who takes his time
+std::atomic<u32> s_writeCount;
 constexpr PlatKeyring s_keyring{
     [](const char16_t*, PlatSecretProc found, void* argument) {
+        while (s_isKeyringAsking)
+            std::this_thread::yield();
         if (s_secret.empty()) return false;
         found(argument, s_secretUser.c_str(), s_secret.data(), static_cast<u32>(s_secret.size() * sizeof s_secret[0]));
         return true;
@@ -105,6 +111,7 @@ constexpr PlatKeyring s_keyring{
         if (!s_isKeyringOpen) return false;
         s_secretUser = user;
         s_secret.assign(static_cast<const char16_t*>(secret), bytes / sizeof s_secret[0]);
+        ++s_writeCount;
         return true;
     },
     [](const char16_t*) {
@@ -146,6 +153,7 @@ protected:
         });
         steps.push_back([] {
             NetClientShutdown();
+            s_isKeyringAsking = false;
             s_realm.reset();
         });
         Play(std::move(steps));
@@ -259,6 +267,7 @@ TEST_F(LoginDeathTest, KeepsThePasswordInTheKeyring) {
                EnterPassword(u"secret7");
                WaitFor(isDone);
            },
+           [] { WaitFor([] { return s_writeCount == 1; }); },
            [=] {
                EXPECT_EQ(s_secretUser, u"anna@example.org");
                EXPECT_EQ(s_secret, u"secret7");
@@ -278,7 +287,7 @@ TEST_F(LoginDeathTest, KeepsThePasswordInTheKeyring) {
                EnterPassword(u"secret7");
                WaitFor(isDone);
            },
-           [] { EXPECT_FALSE(PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)); }});
+           [] { WaitFor([] { return !PrefGetFlag(PREF_FLAG_SAVE_PASSWORD); }); }});
 }
 
 // A login that goes on after its dialog has told of it.
@@ -359,6 +368,21 @@ TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
                EnterPassword(u"secret7");
                WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
            }});
+}
+
+TEST_F(LoginDeathTest, LeadsOnWhileTheKeyringAsks) {
+    LogIn({[] {
+               s_isKeyringAsking = true;
+               OpenLoginWithSecret();
+               FrameShow(Dialog(MOTD), false);
+           },
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "LoginKeyring", DIMS));
+               ClickOn(GetPasswordField());
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] { EXPECT_TRUE(s_isKeyringAsking); }});
 }
 
 TEST_F(LoginDeathTest, TakesAPasswordThatIsTypedAmongTheAsterisks) {

@@ -1,7 +1,6 @@
 #include "Pregame/Account/ActCtlLogin.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
@@ -185,8 +184,9 @@ private:
         FrameRegisterKey(m_frameId, KEY_TAB, 0);
 
         if (canKeep && PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)) {
-            m_isRemembered = m_isReading = true;
-            FrameEnable(passwordId, false);
+            constexpr u32 TEXT_ASKING_KEYRING = 26630;
+            m_isReading = true;
+            CtlEditSetHintText(passwordId, TextEncodeId(TEXT_ASKING_KEYRING));
             NetGameClientCredentialsRead();
         } else {
             FrameSetFocus(*accountName ? passwordId : Child(CHILD_EDIT_ACCOUNT));
@@ -226,29 +226,32 @@ private:
 
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code == NET_EVENT_ACCOUNT_CREATED) OnAccountCreated(*static_cast<const NetAccountCreated*>(net.data));
-        if (net.code == NET_EVENT_CREDENTIALS_READ && std::exchange(m_isReading, false))
+        if (net.code == NET_EVENT_CREDENTIALS_READ && m_isReading)
             OnCredentialsRead(*static_cast<const NetCredentials*>(net.data));
     }
     void OnAccountCreated(const NetAccountCreated& created) {  // the player will log in with it
         if (created.result != NET_SUCCESS || HasStyle(ACT_CTL_LOGIN_STYLE_FIXED_NAME)) return;
-        if (m_isRemembered) ForgetPassword();
+        ForgetPassword();
         CtlEditSetText(Child(CHILD_EDIT_ACCOUNT), created.email);
         NotifyChanged();
     }
+    void EndReading() {
+        m_isReading = false;
+        CtlEditSetHintText(Child(CHILD_EDIT_PASSWORD), nullptr);
+    }
     void OnCredentialsRead(const NetCredentials& stored) {
+        EndReading();
         char16_t account[NET_ACCOUNT_CHARS];
         CtlEditGetText(Child(CHILD_EDIT_ACCOUNT), NET_ACCOUNT_CHARS, account);
-        m_isRemembered =
-            m_isRemembered && !stored.result && *stored.account && *stored.password && !StrCmp(stored.account, account);
-        if (m_isRemembered) {
-            StrCopy(m_storedPassword, stored.password, ACT_PASSWORD_CHARS);
-            CtlEditSetText(Child(CHILD_EDIT_PASSWORD), MARKS);
+        m_isRemembered = !stored.result && *stored.account && *stored.password && !StrCmp(stored.account, account);
+        if (!m_isRemembered) {
+            if (!FrameGetFocus()) Focus();  // else the player has it where he wants it
+            return;
         }
-        Enable(CHILD_EDIT_PASSWORD, FrameIsEnabled(m_frameId));
-        if (!m_isRemembered) Focus();
-        const bool isRemembered = m_isRemembered;
+        StrCopy(m_storedPassword, stored.password, ACT_PASSWORD_CHARS);
+        CtlEditSetText(Child(CHILD_EDIT_PASSWORD), MARKS);
         NotifyChanged();
-        if (isRemembered && m_logsInByItself) FrameNotify(m_frameId, ACT_CTL_LOGIN_NOTIFY_LOG_IN);
+        if (m_logsInByItself) FrameNotify(m_frameId, ACT_CTL_LOGIN_NOTIFY_LOG_IN);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -258,7 +261,7 @@ private:
             case CHILD_EDIT_ACCOUNT:
             case CHILD_EDIT_PASSWORD:
                 if (notify.notifyId != CTL_EDIT_NOTIFY_CHANGED) return;
-                if (m_isRemembered) ForgetPassword();
+                ForgetPassword();
                 return NotifyChanged();
             case CHILD_BTN_REMEMBER:
                 if (isChecked) PrefSetFlag(PREF_FLAG_EMAIL_ADDRESS, 1);
@@ -275,7 +278,6 @@ private:
                 }
                 if (!isUnchecked) return;
                 PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 0);
-                if (!m_isRemembered) return;
                 ForgetPassword();
                 return NotifyChanged();
         }
@@ -284,7 +286,7 @@ private:
     void OnFrameEnable(bool isEnabled) override {
         const FrameId accountId = Child(CHILD_EDIT_ACCOUNT), passwordId = Child(CHILD_EDIT_PASSWORD);
         FrameEnable(accountId, isEnabled && !HasStyle(ACT_CTL_LOGIN_STYLE_FIXED_NAME));
-        FrameEnable(passwordId, isEnabled && !m_isReading);
+        FrameEnable(passwordId, isEnabled);
         if (isEnabled)
             Focus();
         else if (FrameHasFocus(accountId) || FrameHasFocus(passwordId))
@@ -297,11 +299,13 @@ private:
     }
     // The player wants another one. What he has typed between the marks, or in place of them, stays.
     void ForgetPassword() {
+        if (m_isReading) EndReading();
+        if (!m_isRemembered) return;
+        Forget();
         const FrameId id = Child(CHILD_EDIT_PASSWORD);
         ActCredentials typed;
         CtlEditGetText(id, ACT_PASSWORD_CHARS, typed.password);
         *std::remove(typed.password, typed.password + StrLen(typed.password), MARK) = 0;
-        Forget();
         CtlEditSetText(id, typed.password);
     }
     void ClearPassword() {
@@ -321,7 +325,7 @@ private:
         const FrameId accountId = Child(CHILD_EDIT_ACCOUNT);
         if (FrameIsEnabled(accountId) && !CtlEditGetTextLength(accountId))
             FrameSetFocus(accountId);
-        else if (!m_isRemembered)
+        else if (!m_isRemembered && !m_isReading)
             FrameSetFocus(Child(CHILD_EDIT_PASSWORD));
     }
 
@@ -344,7 +348,7 @@ private:
     void NotifyChanged() { FrameNotify(m_frameId, ACT_CTL_LOGIN_NOTIFY_CHANGED, IsComplete()); }
 
     bool m_isRemembered = false;  // the field stands for the password that was kept
-    bool m_isReading = false;
+    bool m_isReading = false;     // the keyring is asked for it, and may ask the player
     bool m_logsInByItself = false;
     char16_t m_storedPassword[ACT_PASSWORD_CHARS] = {};
 

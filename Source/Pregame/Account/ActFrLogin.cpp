@@ -1,6 +1,5 @@
 #include <utility>
 
-#include "Base/Log.h"
 #include "Base/OsSystem.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlImageList.h"
@@ -233,13 +232,15 @@ class CFrLogin : public CUiCtl {
             OpenDialog(DLG_VALIDATION_ERROR, &loggedIn);
             return;
         }
-        if (!NetGameClientCanStoreCredentials()) return GoOn();
+        KeepPassword();
+        GoOn();
+    }
+    void KeepPassword() const {  // or not; the keyring may ask the player, who needn't wait for that
+        if (!NetGameClientCanStoreCredentials()) return;
         if (!PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)) return NetGameClientCredentialsDelete();
         ActCredentials credentials;
         FrameSendMsg(GetLoginDialog(), ACT_DLG_LOGIN_MSG_GET_CREDENTIALS, &credentials);
-        if (!*credentials.password) return GoOn();
-        FrameShow(GetLoginDialog(), false);
-        NetGameClientCredentialsWrite(credentials.account, credentials.password);
+        if (*credentials.password) NetGameClientCredentialsWrite(credentials.account, credentials.password);
     }
     void GoOn() {
         const i32 territory = NetGameClientGetHomeTerritory();
@@ -273,14 +274,6 @@ class CFrLogin : public CUiCtl {
                 return ShowRating();
             case NET_EVENT_MOTD_REPLACED:
                 return OpenMotd();
-            case NET_EVENT_CREDENTIALS_WRITTEN:
-                if (*static_cast<const u32*>(net.data)) {
-                    LogMsg(LOG_ERROR, "Failed to store credentials, resetting save password flag");
-                    PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 0);
-                }
-                return GoOn();
-            case NET_EVENT_CREDENTIALS_DELETED:
-                return GoOn();
         }
     }
 
