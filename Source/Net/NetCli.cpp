@@ -85,6 +85,7 @@ bool NetClientStart() {
 }
 
 void NetClientShutdown() {
+    NetCredentialsShutdown();
     if (s_isStarted) {
         s_isStarted = false;
         MsgConnFlush(MSG_CHANNEL_GAME);

@@ -1,9 +1,12 @@
+#include <utility>
+
 #include "Base/Log.h"
 #include "Base/OsStore.h"
 #include "Base/Str.h"
 #include "Base/Thread.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
+#include "Platform/PlatStore.h"
 #include "Settings/Pref.h"
 
 // The keyring may ask the user and take its time, so each call has a thread of its own. They come one after the other:
@@ -68,6 +71,14 @@ void NetCredentialsOnWritten(u32 result) {
     if (result == NET_SUCCESS) return;
     LogMsg(LOG_ERROR, "Failed to store credentials, resetting save password flag");
     PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 0);
+}
+
+void NetCredentialsShutdown() {
+    constexpr u32 STEP_MS = 200, STEPS = 10;  // in one step a keyring is done that asks nobody
+    if (!s_last) return;
+    for (u32 i = 0; i < STEPS && !PlatThreadWait(s_last, STEP_MS); ++i)
+        PlatKeyringGet().cancel();
+    PlatThreadClose(std::exchange(s_last, nullptr));
 }
 
 bool NetGameClientCanStoreCredentials() {

@@ -106,6 +106,7 @@ void NetCharacterReset();
 
 // ---- The keyring (NetCredentials.cpp) ----
 void NetCredentialsOnWritten(u32 result);  // NET_EVENT_CREDENTIALS_WRITTEN
+void NetCredentialsShutdown();             // takes back what the keyring asks the user
 
 // ---- The friends (NetFriend.cpp) ----
 void NetFriendTellStatus();  // to a server that has just let the player in

@@ -64,11 +64,25 @@ const Library& Secret() {
     return library;
 }
 
+std::mutex s_runningLock;
+void* s_running = nullptr;  // what the last call can be cancelled with, while it runs
+
+void Cancel() {
+    std::lock_guard lock(s_runningLock);
+    if (s_running) Secret().cancel(s_running);
+}
+
+void SetRunning(void* cancellable) {
+    std::lock_guard lock(s_runningLock);
+    s_running = cancellable;
+}
+
 // Cancels a call that takes too long, because nobody answers the keyring's question.
 class CTimeLimit {
 public:
-    CTimeLimit() : m_cancellable(Secret().cancellableNew()), m_thread([this] { Wait(); }) {}
+    CTimeLimit() : m_cancellable(Secret().cancellableNew()), m_thread([this] { Wait(); }) { SetRunning(m_cancellable); }
     ~CTimeLimit() {
+        SetRunning(nullptr);
         {
             std::lock_guard lock(m_mutex);
             m_isDone = true;
@@ -140,7 +154,7 @@ bool Erase(const char16_t* target) {
     return Secret().clear(&SCHEMA, limit.Cancellable(), nullptr, "target", PlatToUtf8(target).c_str(), nullptr);
 }
 
-constexpr PlatKeyring DESKTOP = {Read, Write, Erase};
+constexpr PlatKeyring DESKTOP = {Read, Write, Erase, Cancel};
 const PlatKeyring* s_keyring = &DESKTOP;
 
 }  // namespace

@@ -46,6 +46,7 @@ struct PlatKeyring {
     bool (*read)(const char16_t* target, PlatSecretProc found, void* argument);  // wipes the secret after the call
     bool (*write)(const char16_t* target, const char16_t* user, const void* secret, u32 bytes);
     bool (*erase)(const char16_t* target);
+    void (*cancel)() = [] {};  // the call that is running on another thread, which fails
 };
 const PlatKeyring& PlatKeyringGet();
 void PlatKeyringSet(const PlatKeyring* keyring);  // for tests; null: the desktop's

@@ -118,6 +118,7 @@ constexpr PlatKeyring s_keyring{
         s_secret.clear();
         return true;
     },
+    [] { s_isKeyringAsking = false; },
 };
 
 // As if the player had logged in before, and kept his password.
@@ -153,7 +154,7 @@ protected:
         });
         steps.push_back([] {
             NetClientShutdown();
-            s_isKeyringAsking = false;
+            EXPECT_FALSE(s_isKeyringAsking) << "its question outlasts the game";
             s_realm.reset();
         });
         Play(std::move(steps));
