@@ -1,8 +1,10 @@
 #include <utility>
 
 #include "Base/Key.h"
+#include "Base/Time.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextBtn.h"
+#include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Item/ItemWire.h"
@@ -131,6 +133,29 @@ TEST_F(BookDeathTest, ABookIsReadAndItsPagesTurnAndChange) {
           Use(u"Book"), Until("it closes when it is used again", [] { return !GetWindow(); }), Use(u"Book"),
           UntilOpen(), Do([] { ItemCliDestroyItem(FindItem(u"Book")); }),
           Until("it closes with its item", [] { return !GetWindow(); })});
+}
+
+TEST_F(BookDeathTest, APageDroppedOnABookOrOnAWindowDoesNotFallToTheGround) {
+    static const auto s_drop = [](Coord2f to) {
+        const FrameId bagId = FrameGetChild(DialogGetFrame(GetGameView(), DLG_INVENTORY), 0);
+        const auto cell = static_cast<i32>(ItemCliGetItemCell(FindItem(u"TornPage")));
+        DragMouse(GetMiddle(Find(bagId, {INV_BAG_CHILD_CELLS + cell})), to);
+        EXPECT_FALSE(TakeSent<CharAskDrop>());
+    };
+    Play({Give(u"TornPage"), Use(u"Book"), UntilOpen(), Rest(),
+          Do([] { g_gmView.lastTradeMs = TimeGetMs() - 100'000; }),  // nobody asks her
+          Do([] { FrameSendMsg(DialogShow(GetGameView(), DLG_INVENTORY, true), INV_MSG_OPEN_BAG, 0); }), Rest(10),
+          Do([] {
+              s_drop(At({128, 200}));
+              FrameClose(GetWindow());
+              DialogShow(GetGameView(), DLG_QUEST, true);
+          }),
+          Rest(10), Do([] {
+              const FrameId log = DialogGetFrame(GetGameView(), DLG_QUEST);
+              FrameMove(log, {10, 10});
+          }),
+          Rest(10), Do([] { s_drop(GetMiddle(DialogGetFrame(GetGameView(), DLG_QUEST))); })},
+         {.mapId = 1});
 }
 
 TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {

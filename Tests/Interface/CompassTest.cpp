@@ -210,6 +210,18 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
          {.mapId = 1});
 }
 
+TEST_F(CompassDeathTest, AFlagIsNotPlacedThroughTheWorldMap) {
+    Play({Do([] { CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(3)); }),
+          Until("the hero", [] { return CompassIsFlagAvailable(1); }), Do([] {}),
+          Do([] { FrameSendMsg(GetCompass(), COMPASS_MSG_SELECT_FLAG, 1); }),
+          Until("the key arms", [] { return GetArmed() == 1; }), Do([] {}), Do([] { PressKey('M'); }, 20), Do([] {
+              DragMouse({300, 400}, {300, 400});
+              EXPECT_FALSE(TakeSent<CharAskHeroFlag>());
+              EXPECT_EQ(GetArmed(), COMPASS_FLAG_NONE);
+          })},
+         {.mapId = 1});
+}
+
 TEST_F(CompassDeathTest, TheMapWindowHoldsTheSameHoweverItGotThere) {
     Play({Do([] {
         CompassMapWindow walked(MapGetRect()), fresh(MapGetRect());
