@@ -200,6 +200,19 @@ TEST_F(WorldMapDeathTest, ALargeWorldZoomsByClickAndByWheel) {
           })});
 }
 
+TEST_F(WorldMapDeathTest, AClickOnTheLandDismissesTheTravelDialog) {
+    static constexpr u32 PORT = 8;
+    static constexpr Coord2f LAND{300, 200};  // beside the dialog, too
+    static const auto s_isWhole = [] { return Visible(WorldMap()).Size().y > 2 * FrameGetScreenSize().height; };
+    Play({Do([] { PressKey('M'); }), UntilCovered(), Do([] { DragMouse(LAND, LAND); }), Until("all is seen", s_isWhole),
+          Do([] {}, 20), Do([] {
+              ClickOn(Place(PORT));
+              EXPECT_TRUE(Info());
+              DragMouse(LAND, LAND);
+          }),
+          Until("a region is seen", [] { return !s_isWhole(); }), Do([] { EXPECT_FALSE(Info()); })});
+}
+
 TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {
     Play({Do([] {
         CMapChunkCache cache(1);

@@ -348,6 +348,7 @@ void CMapWorld::SetMode(EMode mode) {
 }
 
 void CMapWorld::ZoomIn(Coord2f pixel) {
+    DestroyChild(WORLD_MAP_CHILD_INFO);
     SetCentre(PixelToMap(pixel));
     SetMode(MAP_WORLD_ZOOMING_IN);
     Refresh();
@@ -406,7 +407,6 @@ void CMapWorld::OnFrameMouseWheel(const FrameMsgMouse& mouse) {
 
 void CMapWorld::BeginDrag() {
     FrameKillTimer(m_frameId, TIMER_ZOOM_OUT);
-    DestroyChild(WORLD_MAP_CHILD_INFO);
     SetMode(MAP_WORLD_DRAGGING);
 }
 
@@ -414,6 +414,7 @@ void CMapWorld::OnFrameMouseDown(const FrameMsgMouse& mouse) {
     constexpr u32 LEFT = 0, RIGHT = 2;
     constexpr f32 SECONDS_TO_BEGIN_A_DRAG = 0.2f;
     m_press = m_lastPointer = FrameNormalizedToLocal(m_frameId, mouse.point);
+    DestroyChild(WORLD_MAP_CHILD_INFO);  // over which the press has raised the map
     if (m_mode == MAP_WORLD_OVERVIEW && mouse.button == LEFT) return ZoomIn(m_press);
     if (m_mode != MAP_WORLD_REGION) return;
     if (mouse.button == RIGHT) BeginDrag();
