@@ -35,6 +35,7 @@ constexpr u32 NEAR_RULES = ALIVE_ONLY | FOR_PLAYER | NOT_FOLLOWED;
 
 struct Select {
     u32 autoTarget = 0, manualTarget = 0, hoverAgent = 0;
+    u32 hint = 0;                         // whose label is forced
     u32 restoreTarget = 0;                // its view went away and may come back
     u32 savedManual = 0, savedHover = 0;  // while labels are hidden
     Coord2f stick;
@@ -208,7 +209,7 @@ void Evaluate(f32 seconds) {
 void AvSelectStartup() {
     constexpr u32 TEXTURE_FLAGS = 0x20;
     s_select.hold = 0;
-    s_select.autoTarget = s_select.manualTarget = s_select.restoreTarget = s_select.hoverAgent = 0;
+    s_select.autoTarget = s_select.manualTarget = s_select.restoreTarget = s_select.hoverAgent = s_select.hint = 0;
     s_select.isDirectional = s_select.isByProximity = false;
     s_select.countdown = 0;
     s_select.texSelect = GrTextureCreateFromFile(ConstFileName(FILE_RING), TEXTURE_FLAGS);
@@ -275,8 +276,7 @@ void AvSelectSetTargets(u32 manualAgentId, u32 autoAgentId) {
     if (!autoChanged && !manualChanged) return;
 
     const u32 oldTarget = AvGetTarget(), newTarget = manualAgentId ? manualAgentId : autoAgentId;
-    const u32 oldHint = GetHint(s_select.manualTarget, s_select.autoTarget),
-              newHint = GetHint(manualAgentId, autoAgentId);
+    const u32 newHint = GetHint(manualAgentId, autoAgentId), oldHint = std::exchange(s_select.hint, newHint);
     s_select.autoTarget = autoAgentId;
     s_select.manualTarget = manualAgentId;
     const u32 targetChanged = oldTarget != newTarget;

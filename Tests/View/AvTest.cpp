@@ -12,6 +12,7 @@
 #include "View/AvGadget.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
+#include "View/AvSelect.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
     m_run.Receive(CharMsgVital{.agentId = WOLF, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 0.5f});
@@ -89,6 +90,18 @@ TEST_F(Agents, HaveLabelsWhileThoseShow) {
     EXPECT_TRUE(Told(UI_MSG_AGENT_VIEW_DESTROYED));
     Add(WOLF, CLASS_WOLF, {-100, 0}, "wild");
     EXPECT_EQ(AvGetTarget(), WOLF);
+}
+
+TEST_F(Agents, LoseAForcedLabelOnceNobodyProposesThem) {
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {100, 0}, "wild");
+    Add(WOLF + 1, CLASS_WOLF, {200, 0}, "wild");
+    AvSetAutoTargetMode(AV_AUTO_TARGET_GAMEPAD);
+    AvSelectSetTargets(WOLF, WOLF + 1);
+    AvSetAutoTargetMode(AV_AUTO_TARGET_MOUSE);  // which wouldn't have marked him
+    m_run.TakeUiMsgs();
+    AvSelectSetTargets(WOLF, 0);
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_REMOVE));
 }
 
 TEST_F(Agents, ComeWithoutLabelsWhileTheInterfaceIsHidden) {
