@@ -1,7 +1,8 @@
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
-#include "GameView/GmView.h"
+#include "GameView/GmViewInternal.h"
+#include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Ui/Core/UiIcon.h"
 #include "View/AvApi.h"
@@ -169,4 +170,14 @@ TEST_F(AgentTextDeathTest, ANameForTheMouseMovesNoOther) {
               lasting = create(false);
           }),
           Do([] {}), Do([&] { EXPECT_GE(GetPlace(passing).bottom + 1, GetPlace(lasting).top); })});
+}
+
+TEST_F(AgentTextDeathTest, ANameThatVanishesUnderThePointerLetsGoOfIt) {
+    Play({Do([] { AvSetLabelFilter(AV_FILTER_CHARACTERS); }),
+          Until("the name shows", [] { return !GetTexts(CONTROL_AGENT_NAME).empty(); }), Do([] {}), Do([] {
+              PointAt(GetMiddle(GetFrames(CONTROL_AGENT_NAME)[0]));
+              EXPECT_TRUE(g_gmView.Has(GM_VIEW_FLAG_HOVER_HELD));
+              AvHideLabels();
+              EXPECT_FALSE(g_gmView.Has(GM_VIEW_FLAG_HOVER_HELD)) << "the mouse finds nobody any more";
+          })});
 }

@@ -226,3 +226,8 @@ void CAtBase::OnFrameMouseHover(bool isInside) {
     if (!isInside || (m_flags & AT_FLAG_CLICKABLE && AvValidate(m_agent)))
         FrameBroadcastMsg(UI_MSG_AGENT_HOVER, isInside ? m_agent : 0);
 }
+
+// Once it has gone, nothing tells it that the mouse has left.
+void CAtBase::OnFrameDestroy() {
+    if (FrameIsHovered(m_frameId)) OnFrameMouseHover(false);
+}

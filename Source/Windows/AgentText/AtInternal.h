@@ -30,6 +30,7 @@ public:
     void OnFrameDraw(const FrameMsgDraw& draw) override;
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
     void OnFrameMouseHover(bool isInside) override;
+    void OnFrameDestroy() override;
 
     bool IsHidden() const { return m_flags & AT_FLAG_HIDDEN; }
     bool Yields() const { return m_flags & AT_FLAG_YIELDS; }
