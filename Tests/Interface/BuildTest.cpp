@@ -185,6 +185,36 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
     });
 }
 
+TEST_F(BuildDeathTest, ASkillThatIsDraggedIsSeenAndNoOtherLeavesTheBar) {
+    static constexpr auto press = [](Coord2f point, u32 button, u32 held) {
+        EventMouse event = MakeMouseEvent(point, button, true);
+        event.buttonState = held;
+        held & 1u << button ? MouseOnDownEvent(event) : MouseOnUpEvent(event);
+    };
+    static constexpr auto isDragged = [] { return FrameGetChild(FRAME_ROOT, FRAME_CHILD_DRAG) != 0; };
+    static constexpr u32 SPARE_SKILL = 17;
+    Play({Do([] { PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, SKILL_LIST_SORT_ELITE); }), OpenEditor(), Do([] {
+              const Coord2f list = GetMiddle(DeckSkills(DECK_SKILLS_LIST));
+              const Coord2f entry = GetMiddle(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), SPARE_SKILL));
+              PointAt(entry);
+              press(entry, 0, 1);
+              press(entry, 2, 5);
+              press(entry, 2, 1);
+              EXPECT_TRUE(isDragged());
+              press(entry, 0, 0);
+              EXPECT_FALSE(isDragged());
+
+              const Coord2f slot = GetMiddle(FrameGetChild(DeckSkills(DECK_SKILLS_BAR), 0));
+              PointAt(slot);
+              press(slot, 0, 1);
+              EXPECT_TRUE(isDragged());
+              CharCliSkillBarSwap(Anna(), 0, 1);
+              PointAt(list, true);
+              press(list, 0, 0);
+              EXPECT_FALSE(TakeSent<CharAskSkillSet>());
+          })});
+}
+
 TEST_F(BuildDeathTest, TheButtonThatRaisesAnAttributeStaysUnderThePointer) {
     static constexpr i32 ATTRIB = 3;
     static u32 s_base;

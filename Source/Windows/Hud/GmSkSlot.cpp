@@ -251,7 +251,9 @@ class CGmSkSlot : public CUiCtl {
     }
     void OnFrameDragEnd(const FrameMsgDrag& msg) override {
         if (msg.dragType != GM_DRAG_SKILL) return;
-        if (msg.accept.Value() == DROP_AWAY) CharCliSkillBarSetSkill(m_agentId, m_hotKey, 0, 0);
+        const GmSkDrag& drag = *msg.data.As<const GmSkDrag>();
+        if (msg.accept.Value() == DROP_AWAY && GetSlot(drag.agentId, drag.hotKeyIndex).skill == drag.skillId)
+            CharCliSkillBarSetSkill(drag.agentId, drag.hotKeyIndex, 0, 0);  // unless the bar has changed meanwhile
         FrameDestroyDragFrame();
         FrameClearCursor(m_frameId);
     }

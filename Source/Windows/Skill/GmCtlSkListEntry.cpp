@@ -66,7 +66,6 @@ public:
         if (!FrameIsValid(frameId)) return;
         GmSkEntryBeginDrag(frameId, m_entry, m_agentId, GM_SK_ENTRY_NOTIFY_MAY_DRAG, GM_SK_ENTRY_NOTIFY_DRAG_SIZE);
     }
-    void OnFrameMouseUp(const FrameMsgMouse&) override { FrameDestroyDragFrame(); }
 
     void OnFrameRectChanged(const FrameMsgRect&) override { PlaceTip(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
