@@ -281,6 +281,12 @@ void CAvAgent::CreateArt(u32 variant) {
     MapOverlaySetColor(m_selectionArt, color);
 }
 
+void CAvAgent::RefreshColor() {
+    if (GrColor color; m_selectionArt && GetSelectionArt(TestFlags(AV_FLAG_SECOND_MARK), &color))
+        MapOverlaySetColor(m_selectionArt, color);
+    OnFlagsChanged(m_flags, m_flags, true);
+}
+
 void CAvAgent::ReleaseArt() {
     HandleCloseSafe(std::exchange(m_selectionArt, {}));
 }

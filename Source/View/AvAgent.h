@@ -79,6 +79,7 @@ public:
     void SetFlags(u32 mask, bool on);  // and what the label makes of it
     void SetTargeted(bool on);
     void SetSecondMark(bool on);
+    void RefreshColor();  // of its name and its ring
     void SetLabelForced(bool on) { SetFlags(AV_FLAG_LABEL_FORCED, on); }
     void SetGroundAligned(bool on);
     void SetScale(f32 scale, bool applyToModel);  // 0 counts as 1

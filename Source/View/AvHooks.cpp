@@ -220,6 +220,7 @@ void SetHooks(CharHooks& hooks) {
 
     hooks.setGuild = SetGuild;
     hooks.setTeamColour = SetTeamColour;
+    hooks.refreshColor = CallChar<&CAvChar::RefreshColor>;
     hooks.setLevel = SetLevel;
     hooks.levelUp = LevelUp;
     hooks.setProfessions = SetProfessions;

@@ -3,6 +3,8 @@
 #include "Frame/FrApi.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Game/Mission/MsCliInternal.h"
+#include "Game/Preferences.h"
 #include "Model/MdlInst.h"
 #include "Platform/PlatBase.h"
 #include "Text/ConstPropWire.h"
@@ -12,6 +14,7 @@
 #include "View/AvGadget.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
+#include "View/AvMap.h"
 #include "View/AvSelect.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
@@ -102,6 +105,27 @@ TEST_F(Agents, LoseAForcedLabelOnceNobodyProposesThem) {
     m_run.TakeUiMsgs();
     AvSelectSetTargets(WOLF, 0);
     EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_REMOVE));
+}
+
+TEST_F(Agents, PlayersAreColouredByWhetherTheyHaveAParty) {
+    constexpr u32 BOB = 30, BOB_PLAYER = 6;
+    StartPreferences();
+    g_mission->facts.map = MISSION_MAP_OUTPOST;
+    AvMapLoaded();
+    AddAnna();
+    CharMsgPlayer bob = m_run.Player();
+    bob.player = BOB_PLAYER;
+    bob.agentId = BOB;
+    bob.groupCount = 1;
+    m_run.Receive(bob);
+    Add(BOB, CHAR_CLASS_PLAYER + BOB_PLAYER, {100, 0});
+    AvSetLabelFilter(AV_FILTER_PLAYERS);
+    const GrColor alone = AvGetColor(BOB, true);
+    m_run.TakeUiMsgs();
+    bob.groupCount = 3;
+    m_run.Receive(bob);
+    EXPECT_NE(AvGetColor(BOB, true), alone);
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_UPDATE));
 }
 
 TEST_F(Agents, ComeWithoutLabelsWhileTheInterfaceIsHidden) {

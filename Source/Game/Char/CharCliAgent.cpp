@@ -330,6 +330,7 @@ static void OnPlayer(const CharMsgPlayer& msg) {
         g_charHooks.charRebuildModel(msg.agentId, 0);
         CharPost(UI_MSG_AGENT_LOOK_CHANGED, 0, msg.agentId);
     }
+    if (isGroupNew && isOnMap) g_charHooks.refreshColor(msg.agentId);
     if (isGroupNew) FrameBroadcastMsg(UI_MSG_PARTY_MARKER_CHANGED, msg.player);
     if (isTitleNew) CharPost(UI_MSG_PLAYER_TITLE_CHANGED, msg.player);
 }

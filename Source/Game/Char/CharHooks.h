@@ -19,6 +19,7 @@ struct CharHooks {
     // ---- What it is ----
     TViewHook<void(u32 agent, u32 guild)> setGuild;
     TViewHook<void(u32 agent, u32 color)> setTeamColour;
+    TViewHook<void(u32 agent)> refreshColor;
     TViewHook<void(u32 agent, u32 level)> setLevel;
     TViewHook<void(u32 agent, u32 level)> levelUp;
     TViewHook<void(u32 agent, u32 primary, u32 secondary)> setProfessions;
