@@ -1,3 +1,4 @@
+#include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
@@ -155,6 +156,24 @@ TEST_F(ObserveDeathTest, GamesStandInCategoriesAndTheChosenOneOnItsCard) {
               EXPECT_FALSE(FrameIsEnabled(In({OBSERVE})));
           })},
          {.dims = {1024, 768}});
+}
+
+TEST_F(ObserveDeathTest, TheButtonOpensTheChosenGameAfterTheNextOneCouldNotBeWatched) {
+    constexpr u32 GUILD_BATTLES = 3;
+    static u32 s_chosen;
+    const GameStep next = Do([] { FrameNotify(In({AUTO}), FRAME_NOTIFY_EX); });  // the time is up
+    const GameStep untilRefused = Until("that game is over", [] { return FrameIsEnabled(In({OBSERVE})); });
+    const GameStep watch = Do([] {
+        CInGame::Get().sent.clear();
+        CtlBtnClick(In({OBSERVE}));
+        EXPECT_EQ(TakeSent<MissionCmdObserveJoin>().value().gameKey, s_chosen);
+    });
+    Play({Do([] { DialogShow(GetGameView(), DLG_OBSERVE_SELECT, true); }),
+          Until("the realm has answered", [] { return FrameIsShown(In({EMPTY})); }), Do([] {
+              ReceiveTable({MakeGame(11, 2, 12, 2), MakeGame(12, 2, 3, 2)});
+              EXPECT_TRUE(CtlFrameListGetSelection(In({LIST, 0, GUILD_BATTLES, 1}), &s_chosen));
+          }),
+          next, untilRefused, watch, untilRefused, next, untilRefused, watch});  // each of the two has its turn
 }
 
 // ---- Watching ----

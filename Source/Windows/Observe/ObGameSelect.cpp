@@ -125,15 +125,14 @@ class CObGameSelect : public CUiCtl {
             return notify.childCode == child && notify.notifyId == notifyId;
         };
         if (is(CHILD_CLOSE, CTL_BTN_NOTIFY_CLICK)) return FrameClose(m_frameId);
-        if (is(CHILD_OBSERVE, CTL_BTN_NOTIFY_CLICK)) Observe();
+        if (is(CHILD_OBSERVE, CTL_BTN_NOTIFY_CLICK)) Observe(m_gameKey);
         if (is(CHILD_LIST, OB_LIST_NOTIFY_COLLAPSE)) s_pool.Exclude(Collect(OB_GAMES_COLLAPSED));
         if (is(CHILD_LIST, OB_LIST_NOTIFY_ACTIVATE)) CtlBtnClick(Child(CHILD_OBSERVE));
         if (is(CHILD_LIST, OB_LIST_NOTIFY_SELECT)) Select(notify.param.Value());
         if (!is(CHILD_AUTO, AUTO_NOTIFY_NEXT)) return;
         const u32 gameKey = s_pool.Pick();
         if (!gameKey || !MissionCliObserveFind(gameKey)) return (void)Send(CHILD_AUTO, AUTO_MSG_RESTART);
-        Select(gameKey);
-        Observe();
+        Observe(gameKey);  // the list keeps what the player has chosen there
     }
     void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
@@ -155,6 +154,7 @@ class CObGameSelect : public CUiCtl {
         return keys;
     }
     void Rebuild() {
+        const u32 chosen = m_gameKey;
         const std::vector<u32> old = Collect(OB_GAMES_ALL);
         for (const u32 gameKey : old)
             if (!MissionCliObserveFind(gameKey)) Send(CHILD_LIST, OB_LIST_MSG_REMOVE, gameKey);
@@ -163,6 +163,7 @@ class CObGameSelect : public CUiCtl {
         s_pool.Exclude(Collect(OB_GAMES_COLLAPSED));
         s_pool.Merge(Collect(OB_GAMES_EXPANDED));
         if (!m_gameKey) Send(CHILD_LIST, OB_LIST_MSG_SELECT_FIRST);
+        if (chosen && m_gameKey != chosen) FrameInvalidatePresses(Child(CHILD_OBSERVE));  // which is over
         const bool hasGames = MissionCliObserveGetCount();
         FrameShow(Child(CHILD_LIST), hasGames);
         FrameShow(Child(CHILD_EMPTY), !hasGames);
@@ -173,11 +174,11 @@ class CObGameSelect : public CUiCtl {
         EnableObserve();
     }
     void EnableObserve() const { Enable(CHILD_OBSERVE, m_gameKey && !m_isAsking); }
-    void Observe() {
-        if (m_isAsking || !MissionCliObserveFind(m_gameKey)) return;  // a new table is on its way
+    void Observe(u32 gameKey) {
+        if (m_isAsking || !MissionCliObserveFind(gameKey)) return;  // a new table is on its way
         m_isAsking = true;
         EnableObserve();
-        MissionCliObserveJoin(m_gameKey);
+        MissionCliObserveJoin(gameKey);
     }
     void OnAnswered() {  // the way there begins, or the game has ended
         m_isAsking = false;
