@@ -158,7 +158,9 @@ TEST_F(QuestDeathTest, OnlyAClickChoosesTheQuestThatIsFollowed) {
           Until("the other one has got on, and is read", [] { return getShown() == 2; }), Do([] {}, 15), Do([] {
               EXPECT_FALSE(TakeSent<CharAskQuestActive>());
               EXPECT_EQ(GetRealmPlayer().sheet.activeQuest, 3u);
-          })});
+              ClickOn(FindNth(GetList(), CtlTextMlProc, 0));  // it is selected already, but not by her
+          }),
+          Until("the other one is followed", [] { return GetRealmPlayer().sheet.activeQuest == 2; })});
 }
 
 TEST_F(QuestDeathTest, AFinishedQuestIsCelebratedAndTheNextOneFollowed) {

@@ -26,6 +26,7 @@ enum EText : u32 {
 constexpr u32 ITEM_MSG_GET_ORDER = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // out Order
 constexpr u32 ITEM_MSG_GET_TAG = ITEM_MSG_GET_ORDER + 1;                  // out QuestTag; of a group: the selected one
 constexpr u32 ITEM_NOTIFY_RESORT = UI_ROW_NOTIFY_EX;
+constexpr u32 ENTRY_NOTIFY_AGAIN = ITEM_NOTIFY_RESORT + 1;  // clicked though it is selected: the log may have done that
 
 struct Order {
     u32 rank = 0;
@@ -85,6 +86,11 @@ class CQuestEntry : public CUiRow {
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_TEXT_ML_NOTIFY_DECODED && !notify.param) FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
+    }
+
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (UiIsClick(mouse) && IsSelected()) return FrameNotify(m_frameId, ENTRY_NOTIFY_AGAIN);
+        CUiRow::OnFrameMouseDown(mouse);
     }
 
     static constexpr i32 CHILD_NAME = 0;
@@ -197,7 +203,10 @@ class CQuestEntryGroup : public CUiCtl {
     }
 
     void OnEntriesNotify(const FrameMsgNotify& notify) const {
-        TakeItemNotify(notify);
+        if (const FrameMsgNotify* const item = TakeItemNotify(notify); item && item->notifyId == ENTRY_NOTIFY_AGAIN) {
+            const QuestTag tag = GetTag();
+            return FrameNotify(m_frameId, GROUP_NOTIFY_ENTRY_SELECTED, &tag);
+        }
         const bool isSelected = notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT;
         if (!isSelected && notify.notifyId != CTL_FRAME_LIST_NOTIFY_DESELECT) return;
         const FrameId groupId = m_frameId;
