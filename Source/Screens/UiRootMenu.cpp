@@ -97,13 +97,14 @@ void LeaveGame(FrameId rootId, bool toCharacters) {
 }
 
 void OnGameMenu(FrameId rootId, u32 notifyId) {
-    const u32 state = UiGetState();
-    if (notifyId < GAME_MENU_NOTIFY_BACK || state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_LOADING ||
-        state == UI_STATE_GAME_LEAVING)
-        return;
+    if (notifyId < GAME_MENU_NOTIFY_BACK) return;
     if (notifyId == GAME_MENU_NOTIFY_EXIT) return EventQuit();
     CloseChild(rootId, UI_ROOT_GAME_MENU);
-    if (notifyId != GAME_MENU_NOTIFY_BACK) LeaveGame(rootId, notifyId == GAME_MENU_NOTIFY_CHARACTERS);
+    const u32 state = UiGetState();  // what the player wants to leave may have ended meanwhile
+    if (notifyId == GAME_MENU_NOTIFY_BACK || state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_LOADING ||
+        state == UI_STATE_GAME_LEAVING)
+        return;
+    LeaveGame(rootId, notifyId == GAME_MENU_NOTIFY_CHARACTERS);
 }
 
 // ---- The options ----

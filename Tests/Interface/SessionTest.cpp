@@ -1,4 +1,5 @@
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Char/CharConst.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/CharSummary.h"
@@ -20,6 +21,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Members.h"
 #include "Realm/Game/Minds.h"
+#include "Ui/Core/UiError.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCam.h"
 
@@ -440,4 +442,15 @@ TEST_F(SessionDeathTest, AStoreThatWasGivenUpCanBeOpenedAgain) {
           Until("its pages", [] { return !find(STORE_CHILD_START_WAIT); }),
           Do([] { EXPECT_FALSE(find(STORE_CHILD_START_ERROR)); })},
          {.entersGame = false});
+}
+
+// The menu can be opened while the game is still silent about waiting.
+TEST_F(SessionDeathTest, TheGameMenuDoesntShutOutTheLogin) {
+    static constexpr auto findMenu = [] { return FrameGetChild(FrameGetChild(FRAME_ROOT, 0), UI_ROOT_GAME_MENU); };
+    Play({LeaveToCharacters(), AwaitSelection(), Do([] { SetNetwork(false); }), Until("play", CInGame::ClickPlay),
+          Do([] { PressKey(GAME_MENU_KEY); }, 0), Answer(GAME_CHILD_CONNECT_ERROR, UI_ERROR_NOTIFY_CLOSED), Do([] {
+              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
+              PressKey(KEY_ESCAPE);
+              EXPECT_FALSE(findMenu());
+          })});
 }
