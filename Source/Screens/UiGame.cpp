@@ -436,6 +436,10 @@ void CGame::OnDisconnect(const u32& reason) {
         UiErrorShowNet(s_frameId, GAME_CHILD_LOST_ERROR, NET_EVENT_GAME_LOST, {.code = reason});
 }
 
+void StayInPregame() {  // friends see whoever is on his way into a game as there already
+    if (UiGameGetScreen(GAME_CHILD_PREGAME)) FriendSetStatus(FRIEND_STATUS_OFFLINE);
+}
+
 void ForgetCreation() {
     s_flags &= ~(GAME_CREATION | GAME_CREATION_PVP);
 }
@@ -477,6 +481,7 @@ void CGame::OnConnectResult(const UiMsgConnectResult& result) {
             return;  // the player may try it again
     }
     ForgetCreation();
+    StayInPregame();
 }
 
 // ---- A new character ----
@@ -590,6 +595,7 @@ void Withdraw() {
     DestroyChild(GAME_CHILD_CREATION_WAIT);
     DestroyChild(GAME_CHILD_TRAVEL_WAIT);
     if (!UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) ForgetCreation();
+    StayInPregame();
 }
 
 void OnWaitNotify(const FrameMsgNotify& notify) {

@@ -454,3 +454,17 @@ TEST_F(SessionDeathTest, TheGameMenuDoesntShutOutTheLogin) {
               EXPECT_FALSE(findMenu());
           })});
 }
+
+TEST_F(SessionDeathTest, FriendsDontSeeWhoHasStayedAtTheSelection) {
+    Play({LeaveToCharacters(), AwaitSelection(), Until("play", CInGame::ClickPlay),
+          Until("the wait",
+                [] {
+                    const FrameId id = UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT);
+                    if (id) FrameNotify(id, DLG_MSG_NOTIFY_BTN_2);
+                    return id != 0;
+                }),
+          Do([] {}, 30), Do([] {
+              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+              EXPECT_EQ(GetAnna().onlineStatus, u32{FRIEND_STATUS_OFFLINE});
+          })});
+}
