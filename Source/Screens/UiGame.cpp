@@ -416,6 +416,7 @@ void CGame::OnDisconnect(const u32& reason) {
     DistrictCountsPrune();
     UiGameEnd();
     if (AskAll(UI_MSG_CHAR_CREATE_QUERY_PENDING) || MissionCliIsBusy()) return;
+    if (UiGetState() == UI_STATE_PREGAME_LOGIN) return;  // the player was logged out before
     if (AskAll(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) {
         const FrameId createFrame = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);
         ASSERT(createFrame);
@@ -604,6 +605,7 @@ void OnWaitNotify(const FrameMsgNotify& notify) {
     Withdraw();
     if (notify.childCode == GAME_CHILD_CREATION_WAIT) return;
     FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+    if (UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) return UiGameReturnToPregame();  // the character has been made
     const bool isNowhere = !UiGameGetScreen(GAME_CHILD_PREGAME) && !UiGameGetScreen(GAME_CHILD_VIEW);
     if (isNowhere && MissionCliReconnectRecordMatches(MissionCliGetGameKey()))
         AskReconnect(GAME_CHILD_RECONNECT, false, TEXT_RECONNECT_LOST);
@@ -673,8 +675,12 @@ void CGame::OnServerQuestion(const UiMsgQuestion& message) {
 
 void CGame::OnGameLeave(const UiMsgGameLeave& leave) {
     if (!leave.isLeaving) return;
+    // On the way back into a lost game, or into the first one of a new character, no connection is left whose end would
+    // lead on.
+    const bool isCreated = UiGameGetScreen(GAME_CHILD_CHAR_CREATE) && !(s_flags & GAME_CREATION);
     Withdraw();
     s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (leave.toCharacters ? 0 : u32{GAME_TO_LOGIN});
+    if (isCreated || UiGetState() == UI_STATE_NONE) leave.toCharacters ? UiGameReturnToPregame() : UiGameLogout();
 }
 
 void CGame::TravelToMap(const UiMsgDistrict& district) {

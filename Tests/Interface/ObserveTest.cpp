@@ -13,9 +13,11 @@
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Net/NetGame.h"
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
+#include "Ui/Core/UiError.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Observe/ObInternal.h"
@@ -273,6 +275,25 @@ TEST_F(ObserveDeathTest, WhoClosesTheWindowWhileWatchingHasLeftTheGame) {
               EXPECT_FALSE(MissionCliReconnectRecordMatches(key));
               EndProgramRun();
           })});
+}
+
+// His game still runs when he has been logged out.
+TEST_F(ObserveDeathTest, WhoIsRefusedTheWayHomeSeesTheLogin) {
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(), Watch(),
+          UntilWatching(), Do([] {
+              constexpr u32 NOT_IN_THE_REALM = 99;
+              const UiMsgDistrict nowhere{
+                  .mapId = NOT_IN_THE_REALM, .territory = NET_GAME_OWN_TERRITORY, .language = ~0u, .district = 0};
+              FrameBroadcastMsg(UI_MSG_TRAVEL, &nowhere);
+          }),
+          Until("an error",
+                [] {
+                    const FrameId id = UiGameGetScreen(GAME_CHILD_CONNECT_ERROR);
+                    if (id) FrameNotify(id, UI_ERROR_NOTIFY_CLOSED);
+                    return id != 0;
+                }),
+          Do([] {}, 30),
+          Do([] { EXPECT_NE(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE) << "as if she had no characters"; })});
 }
 
 // ---- The party may move on ----

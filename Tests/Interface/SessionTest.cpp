@@ -455,6 +455,12 @@ TEST_F(SessionDeathTest, TheGameMenuDoesntShutOutTheLogin) {
           })});
 }
 
+TEST_F(SessionDeathTest, WhoLogsOutOnTheWayBackIntoHisGameSeesTheLogin) {
+    Play({Do([] { CInGame::Get().CutConnections(); }), Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
+          LogOutByMenu(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN); })},
+         {.mapId = MISSION});
+}
+
 TEST_F(SessionDeathTest, FriendsDontSeeWhoHasStayedAtTheSelection) {
     Play({LeaveToCharacters(), AwaitSelection(), Until("play", CInGame::ClickPlay),
           Until("the wait",
@@ -467,4 +473,38 @@ TEST_F(SessionDeathTest, FriendsDontSeeWhoHasStayedAtTheSelection) {
               EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
               EXPECT_EQ(GetAnna().onlineStatus, u32{FRIEND_STATUS_OFFLINE});
           })});
+}
+
+static GameStep CreateZora() {
+    return Do(
+        [] {
+            constexpr u32 WARDEN = 1;
+            MissionCliCreateCharacter(u"Zora Newly", {CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, WARDEN)});
+        },
+        0);
+}
+
+TEST_F(SessionDeathTest, WhoDoesntWaitForTheFirstGameOfANewCharacterSeesTheSelection) {
+    Play({AwaitSelection(), OpenCreation(), CreateZora(),
+          Until("the wait",
+                [] {
+                    const FrameId id = UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT);
+                    if (id) FrameNotify(id, DLG_MSG_NOTIFY_BTN_2);
+                    return id != 0;
+                }),
+          AwaitSelection(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT); }),
+          Until("play", [] { return CInGame::ClickPlayAs(u"Zora Newly"); }), AwaitGame()},
+         {.entersGame = false});
+}
+
+TEST_F(SessionDeathTest, WhoLogsOutBeforeTheFirstGameOfANewCharacterSeesTheLogin) {
+    Play({AwaitSelection(), OpenCreation(), CreateZora(),
+          Until("the wait",
+                [] {
+                    if (!UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT)) return false;
+                    CInGame::Get().deafUntilMs = ~0u;
+                    return true;
+                }),
+          LogOutByMenu(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN); })},
+         {.entersGame = false});
 }
