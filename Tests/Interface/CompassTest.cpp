@@ -173,6 +173,17 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
               EXPECT_EQ(GetArmed(), COMPASS_FLAG_NONE);
           }),
           Until("the party's flag", [] { return CompassIsFlagPlaced(COMPASS_FLAG_PARTY); }),
+          Do([] {
+              Click(BUTTON_PARTY);
+              Click(BUTTON_PARTY);
+          }),
+          Until("a double click takes it away", [] { return !CompassIsFlagPlaced(COMPASS_FLAG_PARTY); }),
+          Do([] {
+              EXPECT_EQ(GetArmed(), COMPASS_FLAG_NONE);
+              Click(BUTTON_PARTY);
+          }),
+          Do([] { Click(MIDDLE); }),
+          Until("it is back", [] { return CompassIsFlagPlaced(COMPASS_FLAG_PARTY); }),
 
           Do([=] { pressKey(1); }),
           Until("the key arms", [] { return GetArmed() == 1; }),

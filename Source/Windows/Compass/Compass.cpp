@@ -184,9 +184,12 @@ private:
     void OnClick(const CompassButtonHit& hit) {
         ForgetKey();
         if (hit.IsUnusable()) return Arm(COMPASS_FLAG_NONE);
-        if (hit.isClear)
-            CompassClearFlag(COMPASS_FLAG_NONE);
-        else if (hit.flag == COMPASS_FLAG_NONE)
+        const bool isAgain = m_startDrag && IsArmed() && hit.flag == m_armedFlag;  // the drag hasn't begun yet
+        if (hit.isClear || isAgain) {
+            CompassClearFlag(hit.flag);
+            return Arm(COMPASS_FLAG_NONE);
+        }
+        if (hit.flag == COMPASS_FLAG_NONE)
             FrameDragDropCancel();
         else
             m_startDrag |= !IsArmed();
