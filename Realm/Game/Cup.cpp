@@ -17,7 +17,7 @@ namespace {
 
 constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280,
               TEXT_CUP_LOST = 62344, TEXT_REGISTERED = 62285, TEXT_LEADER_JOINS = 62286, TEXT_CUP_GOES_TO = 62351,
-              TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356, TEXT_CUP_IS_YOURS = 62360;
+              TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356, TEXT_CUP_IS_YOURS = 62360, TEXT_NOT_REGISTERED = 62365;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -336,8 +336,11 @@ void ListCall(CFacts& facts, Run& run) {
     const Player* const captain = FindCaptain(run, *player.party);
     const u32 number = run.tournament.number;
     const u32 instance = captain ? CUP_INSTANCE : 0;  // none: clients remember the last map's
-    facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance},
-              MissionMsgTournamentJoined{.tournamentId = number, .instance = 0});
+    const MissionMsgTournamentJoined apart{.tournamentId = number, .instance = 0};
+    const bool isNewcomer = !facts.Knows(apart);
+    const bool isNews = facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance}, apart);
+    if (isNews && !isNewcomer && !captain && run.period == CUP_REGISTRATION)
+        TellPlayer(player, {TEXT_NOT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}});
     const std::shared_ptr<const Match> match = captain ? FindMatch(run, *captain) : nullptr;
     // In another battle it would lie over the scores.
     if (!match || MissionGetMatch(*player.party) == match || player.party->match) return;

@@ -208,12 +208,17 @@ TEST_F(RealmCup, WhoHasLeftAPartyInBattleLeadsHisOwnTeam) {
 }
 
 TEST_F(RealmCup, ATeamStaysWithWhoeverHasRegisteredItForHimself) {
+    constexpr u32 TEXT_NOT_REGISTERED = 62365;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
     Come({&cleo});
     Join(cleo, anna);
     anna.CutOff();
     anna.ComeBack();
+    Wait(1);
     cleo.Ask(PartyCmdLeave{});
+    const CText notRegistered(TEXT_NOT_REGISTERED, {{TEXT_CODED1, GetName().Get()}});
+    EXPECT_TRUE(HasRead(anna, notRegistered));
+    EXPECT_FALSE(HasRead(cleo, notRegistered));
     Wait(7 * MINUTE);
     EXPECT_TRUE(CupGetMatch(*cleo));
     EXPECT_FALSE(CupGetMatch(*anna));
