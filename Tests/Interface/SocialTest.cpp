@@ -351,7 +351,7 @@ TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {
 TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {
     using Names = std::vector<std::u16string>;
     constexpr u32 ROW_MENU = 0, ROW_QUESTION = 3, INVITE_EDIT = 1, INVITE_QUESTION = 4, MOTD_TEXT = 2, MOTD_EDIT = 3;
-    constexpr u32 DISMISS_GUILD = 3, ALLIANCE_QUESTION = 8;
+    constexpr u32 DISMISS_GUILD = 3, ALLIANCE_QUESTION = 8, TRAVEL = 2;
     Play({Open(DLG_GUILD),
           Do([] {
               EXPECT_TRUE(GetNames(GUILD_RANK_MEMBER) == (Names{EDDA, u"Halvard Moss", u"Ylva Thornapple"}));
@@ -403,6 +403,10 @@ TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {
               DialogShow(GetGameView(), DLG_GUILD, false);
               DialogShow(GetGameView(), DLG_GUILD, true);
               EXPECT_EQ(CtlPageGetSelectedPage(In(DLG_GUILD, {0, 3})), i32{ALLIANCE});
+              FrameNotify(In(DLG_GUILD, {0, TRAVEL}), CTL_BTN_NOTIFY_CLICK);
+              EXPECT_FALSE(FrameIsEnabled(In(DLG_GUILD, {0, TRAVEL})));
+              FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+              EXPECT_TRUE(FrameIsEnabled(In(DLG_GUILD, {0, TRAVEL}))) << "she has thought better of it";
           }),
           Depart()},
          LARGE);

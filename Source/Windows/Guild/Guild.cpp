@@ -62,6 +62,8 @@ class CGuildNav : public CUiCtl {
                           {TEXT_CODED3, TextEncodeId(factionName)}});
     }
 
+    void OnStay() const { FrameEnable(m_travelId, true); }
+
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_PAGES && notify.notifyId == CTL_PAGE_NOTIFY_SELECT)
             s_context.page = notify.param.Value();
@@ -75,7 +77,9 @@ class CGuildNav : public CUiCtl {
     FrameId m_nameId = 0, m_statusId = 0, m_travelId = 0;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildNav::Refresh>(),
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_REFUSED, &CGuildNav::OnStay>(),
+                                             UiOn<UI_MSG_TRAVEL_CANCELLED, &CGuildNav::OnStay>(),
+                                             UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildNav::Refresh>(),
                                              UiOn<UI_MSG_GUILD_INFO_ADDED, &CGuildNav::Refresh>(),
                                              UiOn<UI_MSG_GUILD_ALLIANCE_ADD, &CGuildNav::Refresh>(),
                                              UiOn<UI_MSG_GUILD_ALLIANCE_REMOVE, &CGuildNav::Refresh>(),
