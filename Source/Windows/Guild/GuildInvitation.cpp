@@ -104,7 +104,10 @@ class CGuildInvitationList : public CUiCtl {
             CtlFrameListAddItem(m_listId, 0, invitation.index, UiCtlProc<CGuildInvitation>, invitation.index);
     }
     void Remove(u32 index) const {
-        if (CtlFrameListGetItemFrameId(m_listId, index)) CtlFrameListDeleteItem(m_listId, index);
+        if (!CtlFrameListGetItemFrameId(m_listId, index)) return;
+        CtlFrameListDeleteItem(m_listId, index);
+        for (const FrameId buttonId : {m_acceptId, m_declineId})  // they may answer the next one now
+            FrameInvalidatePresses(buttonId);
     }
 
     const GuildInvitation* GetOpenSelection() const {  // null also while it is being answered
