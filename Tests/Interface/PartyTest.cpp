@@ -553,6 +553,9 @@ TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
     Play({Do([] {
              OpenCup();
              for (u32 clicks = 0; clicks < 2; ++clicks)
+              PressKey(KEY_ESCAPE);
+              EXPECT_NE(FrameGetFocus(), guide(NAME));
+              EXPECT_TRUE(guide(NAME)) << "only the next Escape is for the window";
                  FrameBroadcastMsg(UI_MSG_BATTLE_JOIN, &CUP);
              EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>());
              EXPECT_FALSE(Find(GetGameView(), {CONTROL_ENTER_REFUSED}));

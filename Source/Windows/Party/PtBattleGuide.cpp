@@ -12,8 +12,8 @@
 #include "Text/ConstHudFile.h"
 #include "Text/ConstMission.h"
 #include "Text/ConstTournament.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Windows/Core/GmContext.h"
 #include "Windows/Party/PtInternal.h"
@@ -134,7 +134,7 @@ class CBattleGuideFrame : public CUiCtl {
         AddButton(BTN_CANCEL, TEXT_CANCEL);
         AddButton(BTN_TOURNAMENT, TEXT_TOURNAMENT);
         const FrameId nameId =
-            FrameCreate(m_frameId, NAME_STYLES | FRAME_STYLE_PARENT_LAYOUT, CHILD_NAME, UiCtlEditProc);
+            FrameCreate(m_frameId, NAME_STYLES | FRAME_STYLE_PARENT_LAYOUT, CHILD_NAME, GmCtlEditReleaseFocusProc);
         CtlEditSetMaxChars(nameId, IsGuildHall() ? GUILD_NAME_CHARS : PLAYER_NAME_CHARS);
         CtlEditSetText(nameId, GetStoredName().c_str());
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_LABEL, CtlTextProc,
