@@ -375,6 +375,7 @@ TEST_F(PartyDeathTest, AHeroIsCommanded) {
                   CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(heroId));
           }),
           UntilSize(3), Settle(), Click([] { return HeroRow(2, 1); }), Do([] {
+              EXPECT_FALSE(FrameIsShown(Search({ASK}))) << "a press would ask another party";
               EXPECT_EQ(FrameGetTitle(Dialog(DLG_AGENT_COMMANDER + 1))[0], u'2');
               AvSetManualTarget(GetRealmAgent(u"Boar").id);
           }),

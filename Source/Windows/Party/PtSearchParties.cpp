@@ -332,6 +332,8 @@ class CPtSearchPartyList : public CUiCtl {
         }
         AddText(CHILD_EMPTY, TEXT_NOBODY, {.color = UI_COLOR_DISABLED});
         UpdateAll();
+        for (u32 type = 0; type < PT_SEARCH_TYPES && !m_selected; ++type)
+            if (const u32 first = GetFirst(type)) FrameSendMsg(GetCategory(type), CATEGORY_MSG_SELECT, first);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const FrameMsgNotify* const category =
@@ -371,8 +373,6 @@ class CPtSearchPartyList : public CUiCtl {
             isEmpty &= !GetFirst(type);
         }
         Show(CHILD_EMPTY, isEmpty);
-        for (u32 type = 0; type < PT_SEARCH_TYPES && !m_selected; ++type)
-            if (const u32 first = GetFirst(type)) FrameSendMsg(GetCategory(type), CATEGORY_MSG_SELECT, first);
     }
     void OnSelect(u32 type, u32 searchId) {
         if (!searchId && type != m_selectedType) return;
