@@ -46,7 +46,9 @@ class CPtFormationMembers : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_NAME) return OnNameNotify(notify);
         if (notify.childCode == CHILD_INVITE) {
-            if (notify.notifyId == PT_BUTTON_NOTIFY_PRESSED) Invite();
+            if (notify.notifyId != PT_BUTTON_NOTIFY_PRESSED) return;
+            Invite();
+            if (FrameHasFocus(Child(CHILD_NAME))) FrameSetFocus(0);
         } else if (notify.notifyId == ROSTER_NOTIFY_SELECTION) {
             FrameNotify(m_frameId, MEMBERS_NOTIFY_SELECTION, notify.param);
         } else if (notify.notifyId == CTL_VIEW_NOTIFY_CONTENT && Ask(CHILD_ROSTER, ROSTER_MSG_TAKE_LAYOUT_CHANGED)) {
