@@ -328,6 +328,31 @@ TEST_F(PartyDeathTest, WhoeverLeadsNextIsNotLeftWaiting) {
 
 TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
     static constexpr auto post = [](u32 searchId, u32 type, u32 size) {
+TEST_F(PartyDeathTest, NobodyLeavesWhoRestsOnTheWayIntoBattleWhileAFriendJoins) {
+    constexpr u32 RING_FIELD = 5, ENTER = 0;
+    static CTestPlayer* s_cleo;
+    static Coord2f s_point;
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", RING_FIELD);
+              FrameSetFocus(Formation({MEMBERS, 2}));
+              TypeText(u"Cleo Reed");
+          }),
+          Settle(), Click([] {
+              return Formation({MEMBERS, 1});
+          }),
+          Do([] { EXPECT_EQ(FrameGetFocus(), 0u) << "whoever has invited by mouse walks on"; }),
+          Until("she is invited", [] { return PartyCliGetInvitation(false, 0) != 0; }), Settle(), Do([] {
+              s_point = GetMiddle(Formation({ENTER}));
+              s_cleo->Ask(PartyCmdAcceptInvitation{.party = GetRealmPlayer().party->number});
+          }),
+          UntilSize(2), Settle(), Do([] {
+              EXPECT_TRUE(FrameIsShown(Formation({LEAVE})));
+              DragMouse(s_point, s_point);
+              EXPECT_FALSE(TakeSent<PartyCmdLeave>());
+          })},
+         {.mapId = RING_FIELD, .dims = {1024, 768}});
+}
+
         ClientReceive(PartyMsgSearchEntry{PartyMsgSearchEntry::FIELDS[0], searchId, type, 0, 1, 200, size, 0,
                                           u"<b>No markup", u"Ida Reed", 1, 2, 7, searchId});
     };

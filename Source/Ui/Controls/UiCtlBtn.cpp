@@ -68,6 +68,10 @@ u32 UiCtlBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_CREATE:  // a gamepad sends it in place of Escape
             if (hdr->styles & CTL_BTN_STYLE_KEY_9) FrameRegisterKey(hdr->frameId, CONST_KEY_CLOSE, 0);
             break;
+        case FRAME_MSG_RECT_CHANGED:
+        case FRAME_MSG_SHOW:
+            if (hdr->flags & UI_BTN_SLIDES) FrameInvalidatePresses(hdr->frameId);
+            break;
         case FRAME_MSG_DRAW_PART: {
             const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
             if (part.part > CTL_BTN_PART_BOX) break;

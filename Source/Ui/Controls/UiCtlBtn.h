@@ -11,6 +11,7 @@ enum EUiBtn : u32 {  // class flags
     UI_BTN_SMALL = 0x1,
     UI_BTN_WIDTH_100 = 0x2,  // at least that wide
     UI_BTN_WIDTH_120 = 0x4,
+    UI_BTN_SLIDES = 0x8,  // it and its neighbours come and go, and a press may be meant for what lay there before
 };
 
 u32 UiCtlBannerTextProc(const FrameHdr* hdr, const void* msg, void* out);  // a CtlTextProc on a strip

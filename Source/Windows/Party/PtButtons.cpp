@@ -28,10 +28,6 @@ class CPtActionBtn : public CUiCtl {
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Perform();
     }
-    bool OnMessage(u32 msgId, FrameParam, void*) override {  // the buttons move as others come and go
-        if (msgId == FRAME_MSG_RECT_CHANGED) FrameInvalidatePresses(m_frameId);
-        return false;
-    }
 
     void Press() {
         if (FrameIsEnabled(m_frameId)) Perform();
@@ -337,8 +333,8 @@ class CPtJoin : public CUiCtl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_ACCEPT, CHILD_DECLINE };
 
     void OnFrameCreate(FrameParam) override {
-        FrameSetClassFlags(AddButton(CHILD_ACCEPT, PT_TEXT_ACCEPT), UiCtlBtnProc, UI_BTN_SMALL, 0);
-        FrameSetClassFlags(AddButton(CHILD_DECLINE, PT_TEXT_DECLINE), UiCtlBtnProc, UI_BTN_SMALL, 0);
+        for (const auto& [button, text] : {std::pair{CHILD_ACCEPT, PT_TEXT_ACCEPT}, {CHILD_DECLINE, PT_TEXT_DECLINE}})
+            FrameSetClassFlags(AddButton(button, text), UiCtlBtnProc, UI_BTN_SMALL | UI_BTN_SLIDES, 0);
         PtCreateView(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROSTER,
                      UI_STYLE_IN_LAYOUT | ROSTER_STYLE_INCOMING_INVITES_ONLY, PtRosterProc, PT_OWN_PARTY);
         Refresh();
@@ -387,7 +383,8 @@ u32 PtActionBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     ASSERT(create.createParam.Value() < PARTY_BUTTON_TYPES);
     *create.styles |= CTL_BTN_STYLE_NO_BOX;
     *create.baseProc = UiCtlBtnProc;
-    *create.baseFlags = UI_BTN_SMALL | (create.createParam.Value() == PARTY_BUTTON_INVITE ? 0u : UI_BTN_WIDTH_100);
+    *create.baseFlags =
+        UI_BTN_SMALL | UI_BTN_SLIDES | (create.createParam.Value() == PARTY_BUTTON_INVITE ? 0u : UI_BTN_WIDTH_100);
     *create.baseCreateParam = TextEncodeId(ACTIONS[create.createParam.Value()].caption);
     return 0;
 }

@@ -159,8 +159,8 @@ class CPtFormationWindow : public CUiCtl {
 
     void OnFrameCreate(FrameParam) override {
         if (PtMapHasEnterButton())
-            FrameSetClassFlags(AddButton(CHILD_ENTER, GetEnterText()), UiCtlBtnProc, UI_BTN_SMALL | UI_BTN_WIDTH_100,
-                               0);
+            FrameSetClassFlags(AddButton(CHILD_ENTER, GetEnterText()), UiCtlBtnProc,
+                               UI_BTN_SMALL | UI_BTN_WIDTH_100 | UI_BTN_SLIDES, 0);
         if (GmStartMenuIsItemVisible(START_MENU_PARTY_SEARCH)) CreateAction(CHILD_SEARCH, PARTY_BUTTON_SEARCH);
         if (PtMapAllowsParty()) {
             // The lists come last: what they say as they fill is for the others.
@@ -208,8 +208,12 @@ class CPtFormationWindow : public CUiCtl {
                 room.Bottom(child);
             }
         }
-        for (const i32 button : {CHILD_SEARCH, CHILD_ENTER, CHILD_LEAVE, CHILD_REMOVE})
+        for (const i32 button : {CHILD_SEARCH, CHILD_ENTER, CHILD_LEAVE, CHILD_REMOVE}) {
             room.BottomMiddle(button, {.minWidth = 120});
+            // Its place stays free: none of the others comes to where the pointer rests.
+            if (Child(button) && !IsShown(button) && !PartyCliIsBusy())
+                room.Inset(FrameMeasure(Child(button), {}).height, FRAME_MARGIN_BOTTOM);
+        }
         room.Rest(CHILD_MEMBERS);
     }
 
