@@ -116,6 +116,7 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
           Click([] {
               return Search({PAGES, 1, 0, 2});
           }),
+          Settle(),
           Click([] { return Search({ADD_HERO}); }),
           UntilSize(2),
           Do([] {
@@ -131,6 +132,7 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
           Click([] {
               return Search({PAGES, 2, 0, s_henchman});
           }),
+          Settle(),
           Click([] { return Search({HIRE}); }),
           UntilTitle(Window, u"Party (4/4)"),
           Settle(),
@@ -237,7 +239,7 @@ TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
               s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
           }),
           Until("the invitation", [] { return Formation({JOIN}) && FrameIsShown(Formation({JOIN})); }), Settle(),
-          Click([] { return Formation({SEARCH}); }), Click([] { return Search({ACCEPT}); }),
+          Click([] { return Formation({SEARCH}); }), Settle(), Click([] { return Search({ACCEPT}); }),
           UntilTitle(Window, u"Party (3/4)"), Settle(), Do([] {
               EXPECT_TRUE(Roster({PLAYERS, (*s_cleo)->number}));
               EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId()}));
@@ -326,8 +328,6 @@ TEST_F(PartyDeathTest, WhoeverLeadsNextIsNotLeftWaiting) {
          {.mapId = RING_FIELD, .dims = {1024, 768}});
 }
 
-TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
-    static constexpr auto post = [](u32 searchId, u32 type, u32 size) {
 TEST_F(PartyDeathTest, NobodyLeavesWhoRestsOnTheWayIntoBattleWhileAFriendJoins) {
     constexpr u32 RING_FIELD = 5, ENTER = 0;
     static CTestPlayer* s_cleo;
@@ -353,6 +353,8 @@ TEST_F(PartyDeathTest, NobodyLeavesWhoRestsOnTheWayIntoBattleWhileAFriendJoins) 
          {.mapId = RING_FIELD, .dims = {1024, 768}});
 }
 
+TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
+    static constexpr auto post = [](u32 searchId, u32 type, u32 size) {
         ClientReceive(PartyMsgSearchEntry{PartyMsgSearchEntry::FIELDS[0], searchId, type, 0, 1, 200, size, 0,
                                           u"<b>No markup", u"Ida Reed", 1, 2, 7, searchId});
     };
@@ -373,6 +375,7 @@ TEST_F(PartyDeathTest, NobodyLeavesWhoRestsOnTheWayIntoBattleWhileAFriendJoins) 
               EXPECT_TRUE(!entry(0, 72) && entry(3, 72) && !FrameIsShown(Search({PAGES, 0, 1, 0})));
               ClientReceive(PartyMsgSearchGone{.searchId = 71});
               EXPECT_FALSE(FrameIsShown(Search({ACCEPT})));
+              EXPECT_FALSE(FrameIsShown(Search({ASK}))) << "a press would ask another party";
 
               FrameSetFocus(Search({DESCRIPTION, 0}));
               TypeText(u"Boars");
@@ -400,7 +403,6 @@ TEST_F(PartyDeathTest, AHeroIsCommanded) {
                   CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(heroId));
           }),
           UntilSize(3), Settle(), Click([] { return HeroRow(2, 1); }), Do([] {
-              EXPECT_FALSE(FrameIsShown(Search({ASK}))) << "a press would ask another party";
               EXPECT_EQ(FrameGetTitle(Dialog(DLG_AGENT_COMMANDER + 1))[0], u'2');
               AvSetManualTarget(GetRealmAgent(u"Boar").id);
           }),
@@ -551,6 +553,9 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
           Click([] { return Find(guide(LIST), {103}); }), Do([] {
               EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));
               TypeText(u"Ida");
+              PressKey(KEY_ESCAPE);
+              EXPECT_NE(FrameGetFocus(), guide(NAME));
+              EXPECT_TRUE(guide(NAME)) << "only the next Escape is for the window";
               FrameSetFocus(guide(BTN_JOIN));
               offer(1);
               EXPECT_EQ(FrameGetFocus(), guide(BTN_JOIN));  // a new list doesn't take the keyboard
@@ -579,9 +584,6 @@ TEST_F(PartyDeathTest, ACallToTheCupIsAnsweredOnce) {
     Play({Do([] {
              OpenCup();
              for (u32 clicks = 0; clicks < 2; ++clicks)
-              PressKey(KEY_ESCAPE);
-              EXPECT_NE(FrameGetFocus(), guide(NAME));
-              EXPECT_TRUE(guide(NAME)) << "only the next Escape is for the window";
                  FrameBroadcastMsg(UI_MSG_BATTLE_JOIN, &CUP);
              EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>());
              EXPECT_FALSE(Find(GetGameView(), {CONTROL_ENTER_REFUSED}));
@@ -613,7 +615,7 @@ TEST_F(PartyDeathTest, ACallToTheCupStandsBeforeOpenWindows) {
               CText(TEXT_EMPTY).CopyTo(call.codedText);
               ClientReceive(call);
           }),
-          Click([] {
+          Settle(), Click([] {
               return Find(GetGameView(), {CONTROL_MISSION_STATUS, 0, REDIRECT, JOIN});
           }),
           Do([] { EXPECT_TRUE(TakeSent<PartyCmdJoinBattle>()); })},

@@ -62,6 +62,8 @@ class CGmMissionStatusEntry : public CUiCtl {
             FrameBroadcastMsg(UI_MSG_TOURNAMENT_QUERY, {}, &isWindowOpen);
             FrameEnable(AddButton(CHILD_TOURNAMENT, TEXT_TOURNAMENT), !isWindowOpen);
         }
+        for (const i32 button : {CHILD_JOIN, CHILD_CANCEL, CHILD_TOURNAMENT})
+            if (Child(button)) FrameSetClassFlags(Child(button), UiCtlBtnProc, UI_BTN_SLIDES, 0);
         if (m_clock == EntryCreate::NO_CLOCK) return;
         AddLine(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
         GmMissionStatusEntryTick();

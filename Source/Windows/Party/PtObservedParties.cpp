@@ -111,8 +111,9 @@ class CPtRedirect : public CUiCtl {
     enum EChild : i32 { CHILD_BUTTON, CHILD_TEXT };
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_MOVE_ON = 1226;
-        FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_BUTTON, UiCtlBtnProc, TextEncodeId(TEXT_MOVE_ON),
-                    u"BtnRedirect");
+        FrameSetClassFlags(FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_BUTTON, UiCtlBtnProc,
+                                       TextEncodeId(TEXT_MOVE_ON), u"BtnRedirect"),
+                           UiCtlBtnProc, UI_BTN_SLIDES, 0);
         FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_CENTER, CHILD_TEXT, CtlTextProc, {},
                     u"TxtRedirect");
         Update();

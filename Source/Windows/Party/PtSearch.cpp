@@ -181,7 +181,7 @@ class CPtSearch : public CUiCtl {
         FrameCreate(m_frameId, CHECK, CHECK_LISTED, UiCtlBtnProc, TextEncodeId(TEXT_LIST_PARTY));
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DESCRIPTION, UiCtlProc<CPtSearchDescription>);
         for (i32 button = 0; button < BTNS; ++button)
-            AddButton(button, CAPTIONS[button]);
+            FrameSetClassFlags(AddButton(button, CAPTIONS[button]), UiCtlBtnProc, UI_BTN_SLIDES, 0);
 
         const FrameId pagesId = FrameCreate(m_frameId, 0, CHILD_PAGES, UiCtlPageProc);
         CtlPageAddPage(
