@@ -134,20 +134,12 @@ void ModelStartSequence(CModel* model, const MdlSequence* sequence, u32 flags) {
     if (flags & MODEL_PLAY_NO_BLEND) {
         EndBlend(model);
         model->m_blendWeight = 0;
-    } else if (model->m_flags & MODEL_FLAG_OVERLAY) {
-        const f32 weight = Ramp(model) * model->m_blendWeight;
-        if (weight < 0.5f) {
-            model->m_blend = model->m_main;
-            model->m_blendWeight = 1 - weight;
-            model->m_blendTime = model->m_rampOut = static_cast<i32>(weight * BLEND_TICKS);
-            model->m_rampIn = 0;
-        }
     } else if ((model->m_blendClock < model->m_blendTime ? Ramp(model) * model->m_blendWeight : 0) < 0.5f) {
+        EndBlend(model);
         model->m_blend = model->m_main;
         model->m_blendTime = model->m_rampOut = BLEND_TICKS;
         model->m_rampIn = 0;
         model->m_blendWeight = 1;
-        model->m_blendClock = 0;
     }
     model->m_main = {flags, flags & MODEL_PLAY_AT_END ? sequence->end : sequence->start, sequence};
     ModelRestartChildren(model, sequence->id);

@@ -130,6 +130,19 @@ TEST_F(Animation, AnOverlayEndsWhateverBeginsWithIt) {
     EXPECT_FALSE(post->m_flags & MODEL_FLAG_OVERLAY);
 }
 
+TEST_F(Animation, ASequenceBlendsInAlsoWhileAnOverlayFades) {
+    const ModelHolder post(Make(MakePost()));
+    ModelPlaySequence(post, POST_RISE, MODEL_PLAY_NO_BLEND | MODEL_PLAY_AT_END | MODEL_PLAY_FROZEN);
+    u32 count, still;
+    ModelFindSequence(post, POST_STILL, &count, &still);
+    ModelPlaySequenceOverlay(post, still, 0, 0.25f, 0.05f, 0.2f, 0.5f);  // as somebody who is hit
+    Animate(post, 0.2f);
+    const f32 before = Tip(post).z;
+    ModelPlaySequence(post, POST_STILL, 0);
+    Animate(post, 0.01f);
+    EXPECT_NEAR(Tip(post).z, before, 5) << "of the 30 between both";
+}
+
 TEST_F(Animation, SequencesRunAsTheirFlagsSay) {
     const ModelHolder post(Make(MakePost()));
     const auto play = [&](u32 flags, std::initializer_list<f32> steps) {
