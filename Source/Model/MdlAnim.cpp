@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Base/Math.h"
+#include "Graphics/GrDevice.h"
 #include "Model/MdlEffect.h"
 #include "Model/MdlImpostor.h"
 #include "Model/MdlLink.h"
@@ -318,7 +319,7 @@ u32 ModelAnimate(HModel model, f32 seconds, ModelList* grModels, u32 flags) {
     CModel* ptr = ModelFromHandle(model);
     const i32 ticks = MdlSecondsToTicks(seconds);
     if (ptr->m_flags & MODEL_FLAG_IMPOSTOR && ModelImpostorsEnabled()) {
-        if (s_suspendImpostors) {
+        if (s_suspendImpostors || !GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY)) {  // their pictures need programs
             EndCrossFade(ptr);
         } else if (ShowImpostor(ptr, grModels, flags)) {
             ptr->m_flags2 |= MODEL_FLAG2_UNSEEN;

@@ -46,6 +46,20 @@ TEST_F(ModelImpostor, LooksLikeTheModel) {
     EXPECT_TRUE(m_scene.m_device.LooksLike("Impostor"));
 }
 
+// The player can switch them off. Then a picture would show the whole sheet.
+TEST_F(ModelImpostor, StaysAwayWithoutPrograms) {
+    m_scene.Add(m_house, {});
+    m_scene.LookFrom({1500, 3600, -250}, {0, 0, -50}, 0.06f);
+    const auto countCovered = [&] {
+        m_scene.Draw();
+        return std::ranges::count_if(m_scene.m_device.Read(), [](GrColor c) { return (c & 0xFFFFFF) != 0x304060; });
+    };
+    const auto before = countCovered();
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_SHADER_QUALITY, 0);
+    ASSERT_TRUE(GrDeviceValidate({}));
+    EXPECT_NEAR(countCovered(), before, before / 10);
+}
+
 TEST_F(ModelImpostor, FadesWhileTheCameraComesNear) {
     const HModel model = m_scene.Add(m_house, {});
     const u32 impostor = ModelFromHandle(model)->m_impostor;
