@@ -131,6 +131,31 @@ TEST(Zones, GrowTheSamePlantsEachTime) {
     TrnFree(terrain);
 }
 
+TEST(Zones, ShowPlantsWholeFromTheFirstFrameOn) {
+    const StoredChunk chunk = MakeChunk();
+    TArray<u8> bloated;
+    ASSERT_TRUE(ZnBloat(RECT, 0, chunk.data, &bloated));
+    CZones* zones = ZnImport(RECT, 0, bloated.Span(), chunk.names);
+    CTerrain* terrain = TrnCreate(RECT, 0);
+    ZnSetTerrain(*zones, terrain);
+    for (const f32 y : {1500.0f, 6000.0f, 1500.0f}) {  // one arrives, and jumps to and fro
+        ZnUpdate(*zones, {0, y, -100}, {0, y + 100, 0});
+        u32 count = 0;
+        for (u32 level = 1; level < ZONE_LEVEL_COUNT; ++level) {
+            const ZnCellRect window = zones->levels[level].window;
+            for (i32 row = window.y0; row < window.y1; ++row)
+                for (i32 column = window.x0; column < window.x1; ++column)
+                    for (const ZnProp& plant : ZnGetCellProps(*zones, level, column, row)) {
+                        EXPECT_EQ(plant.fade.GetOpacity(), ZnGetDistanceOpacity(*zones, plant));
+                        ++count;
+                    }
+        }
+        EXPECT_GT(count, 10u);
+    }
+    ZnDestroy(zones);
+    TrnFree(terrain);
+}
+
 TEST(Zones, RefuseDamagedData) {
     const StoredChunk chunk = MakeChunk();
     TArray<u8> bloated;

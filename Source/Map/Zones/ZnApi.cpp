@@ -16,7 +16,7 @@ constexpr f32 LEVEL_DISTANCES[ZONE_LEVEL_COUNT] = {1920, 4416, 7296, 12288, 1536
 constexpr f32 FAR_SPRITES = 3840;  // the lowest level with full detail
 constexpr i32 MARGINS[ZONE_LEVEL_COUNT] = {4, 1, 1, 1, 1};
 constexpr i32 GROUP = 4;  // cells of level 0 move and are drawn in squares of so many
-constexpr i32 FAR_MOVE = 33;
+constexpr i32 JUMP = 8;  // cells of level 0: nobody walks so far in one frame
 
 constexpr f32 MIN_HIDING_HEIGHT = 36;
 constexpr f32 TIME_FACTORS[] = {1.0f, 1.01f, 0.99f, 1.005f};  // neighbours don't sway in step
@@ -50,11 +50,11 @@ void BuildClusters(CZones& zones, const ZnCellRect& except) {
 void SetViewer(CZones& zones, const Coord3f& viewer) {
     const auto toCell = [](f32 at) { return MathFloorToInt(at / XY_DIST); };
     const i32 x = toCell(viewer.x), y = toCell(viewer.y), oldX = toCell(zones.viewer.x), oldY = toCell(zones.viewer.y);
-    const bool isFar = std::abs(x - oldX) >= FAR_MOVE || std::abs(y - oldY) >= FAR_MOVE;
+    zones.viewer = viewer;  // new plants are as opaque as their distance from there wants
     for (u32 level = ZONE_LEVEL_COUNT; level--;) {  // the larger plants first: they keep others away
         const u32 shift = level ? level : std::countr_zero(static_cast<u32>(GROUP));
         const i32 cellX = x >> shift, cellY = y >> shift;
-        if (!isFar && cellX == oldX >> shift && cellY == oldY >> shift) continue;
+        if (cellX == oldX >> shift && cellY == oldY >> shift) continue;
         const i32 middleX = level ? cellX : cellX * GROUP, middleY = level ? cellY : cellY * GROUP;
         const ZnLevel& grid = zones.levels[level];
         const ZnCellRect window = {
@@ -62,7 +62,14 @@ void SetViewer(CZones& zones, const Coord3f& viewer) {
             std::min(middleX + grid.radius, grid.bounds.x1), std::min(middleY + grid.radius, grid.bounds.y1)};
         ZnSetWindow(zones, level, window.IsEmpty() ? ZnCellRect{} : window);
     }
-    zones.viewer = viewer;
+    if (std::abs(x - oldX) < JUMP && std::abs(y - oldY) < JUMP) return;
+    for (u32 level = 1; level < ZONE_LEVEL_COUNT; ++level) {  // and so are those that stay
+        const ZnCellRect window = zones.levels[level].window;
+        for (i32 cellY = window.y0; cellY < window.y1; ++cellY)
+            for (i32 cellX = window.x0; cellX < window.x1; ++cellX)
+                for (ZnProp& prop : ZnGetCellProps(zones, level, cellX, cellY))
+                    ZnResetOpacity(zones, &prop);
+    }
 }
 
 // Looks up cells in the two visibility grids.
@@ -280,6 +287,11 @@ f32 ZnGetDistanceOpacity(const CZones& zones, const ZnProp& prop, bool* isBeyond
     if (isBeyondStart) *isBeyondStart = distanceSq > start * start || distanceSq >= end * end;
     if (distanceSq >= end * end) return 0;
     return distanceSq > start * start ? std::clamp((end - std::sqrt(distanceSq)) / (end - start), 0.0f, 1.0f) : 1;
+}
+
+void ZnResetOpacity(const CZones& zones, ZnProp* prop) {
+    prop->fade.SetOpacity(ZnGetDistanceOpacity(zones, *prop));
+    ModelSetOpacity(prop->model, MathRoundToUnsigned(prop->fade.GetOpacity() * 255));
 }
 
 // ---- Each frame ----

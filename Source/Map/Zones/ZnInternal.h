@@ -181,6 +181,7 @@ std::span<ZnProp> ZnGetCellProps(CZones& zones, u32 level, i32 x, i32 y);  // no
 void ZnSetCellProps(CZones& zones, u32 level, i32 x, i32 y, std::span<const ZnProp> props, u32 slots);
 void ZnSetWindow(CZones& zones, u32 level, const ZnCellRect& window);  // populates what is new
 f32 ZnGetDistanceOpacity(const CZones& zones, const ZnProp& prop, bool* isBeyondStart = nullptr);
+void ZnResetOpacity(const CZones& zones, ZnProp* prop);  // to that, without a transition
 
 void ZnCoverFree(CZones& zones);
 ZnCluster& ZnGetCluster(CZones& zones, i32 x, i32 y);  // of a cell of level 0

@@ -180,11 +180,10 @@ void Place(CZones& zones, Coord2f at, const Coord3f& normal, f32 altitude, bool 
     }
     prop->model = ModelCreate(name, prop->position, isShadowed ? u32{MODEL_CREATE_MTL_1000} : 0);
     ModelSetRenderGroup(prop->model, GR_MODEL_GROUND_COVER);
-    prop->fade.SetOpacity(ZnGetDistanceOpacity(zones, *prop));
     ModelSetPosition(prop->model, prop->position, prop->forward, prop->up);
     ModelSetScale(prop->model, scale);
     ModelSetImpostorDistance(prop->model, reference.distance);
-    ModelSetOpacity(prop->model, MathRoundToUnsigned(prop->fade.GetOpacity() * 255));
+    ZnResetOpacity(zones, prop);
 }
 
 void PlaceLayers(CZones& zones, std::span<const Layer> layers, u32 level, i32 x, i32 y) {
