@@ -266,4 +266,12 @@ TEST(Shore, IsBuiltFromTheSegmentsOfEachChunk) {
     EXPECT_FLOAT_EQ(vertices[3].texture.x, 900.0f / 96);
     vertices.clear();
     EXPECT_FALSE(ShrBuildStrip(read[0], {0, 3072, 3072, 6144}, &vertices, &indices));
+
+    read[0].points.clear();  // more than a strip has numbers for
+    for (u32 i = 0; i < 40000; ++i)
+        read[0].points.push_back({100 + 0.05f * static_cast<f32>(i), 100});
+    indices.clear();
+    ASSERT_TRUE(ShrBuildStrip(read[0], {0, 0, 3072, 3072}, &vertices, &indices));
+    EXPECT_LT(*std::ranges::max_element(indices), vertices.size());
+    EXPECT_LT(vertices.size(), 0xFFFFu);
 }

@@ -80,9 +80,10 @@ bool ShrBuildStrip(const ShrChain& chain, const Rect4f& rect, std::vector<EnvVer
         const u32 next = (i + 1) % pointCount;
         const Coord2f from = chain.points[i], to = chain.points[next];
         if (!isInside(from)) continue;
-        constexpr u32 MAX_VERTICES = 0xFFFC;
-        if (vertices->size() >= MAX_VERTICES) break;
+        constexpr u32 MAX_VERTICES = 0xFFF8;
+        const bool isFull = vertices->size() >= MAX_VERTICES;
         addPair(i, u);
+        if (isFull) break;  // with the end of what was begun
         u += MathLength(to - from) * perUnit;
         const u32 first = static_cast<u32>(vertices->size()) - 2;
         EnvAddTriangle(indices, first, first + 3, first + 1);
