@@ -86,6 +86,7 @@ public:
     void SetModel(HModel model);                  // gets a handle of its own
     void ReleaseModel();
     void OnFlagsChanged(u32 oldFlags, u32 newFlags, bool force);
+    void ShowLabelAnew() { OnFlagsChanged(m_flags, m_flags, true); }  // it says something else now
 
     // ---- Picking; directions are unit vectors ----
     // The ray passes within `widening` of the body for each unit of distance.

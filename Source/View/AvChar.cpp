@@ -105,7 +105,7 @@ void CAvChar::Die() {
     }
     SetGroundAligned(true);
     PlayAnimationDefault(CHAR_ANIMATION_DIE);
-    OnFlagsChanged(m_flags, m_flags, true);
+    ShowLabelAnew();
     AvSelectRefresh(GetId());
 }
 
@@ -370,7 +370,7 @@ void CAvChar::RefreshTeamColor() {
         SetState(AV_CHAR_TINTED, false);
         if (!TestState(AV_CHAR_GLOWS)) ModelRemoveEffect(GetModel(), EFFECT_TINT);
     }
-    OnFlagsChanged(m_flags, m_flags, true);
+    ShowLabelAnew();
 }
 
 void CAvChar::ShowTint(u32 state, GrColor color) {

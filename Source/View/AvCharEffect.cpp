@@ -141,7 +141,7 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
         case AV_CHAR_EFFECT_ALLEGIANCE:
             m_allegiance = words[0];
             ManagerApplyLabelFilters(this);
-            OnFlagsChanged(m_flags, m_flags, true);
+            ShowLabelAnew();
             return AvSelectRefresh(GetId());
         case AV_CHAR_EFFECT_STAT_CHANGE:
             return ApplyStatChange(effect);
@@ -343,6 +343,6 @@ void CAvChar::SetDead(bool isDead) {
     PlayAnimationDefault(CHAR_ANIMATION_RISE);
     ArmIdleVariant();
     if (GetId() == CharCliAgentGetControlled()) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
-    OnFlagsChanged(m_flags, m_flags, true);
+    ShowLabelAnew();
     AvSelectRefresh(GetId());
 }

@@ -64,6 +64,10 @@ void DestroyChar(u32 agentId) {
     FrameBroadcastMsg(UI_MSG_AGENT_VIEW_DESTROYED, agentId);
 }
 
+void OnNameChanged(u32 agentId) {
+    if (CAvAgent* const view = ManagerFindAgent(agentId)) view->ShowLabelAnew();
+}
+
 // ---- Data of characters ----
 
 void SetGuild(u32 agentId, u32 guild) {
@@ -219,6 +223,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.getManualTarget = AvGetManualTarget;
 
     hooks.setGuild = SetGuild;
+    hooks.nameChanged = OnNameChanged;
     hooks.setTeamColour = SetTeamColour;
     hooks.refreshColor = CallChar<&CAvChar::RefreshColor>;
     hooks.setLevel = SetLevel;
@@ -320,6 +325,7 @@ void SetHooks(GadgetHooks& hooks) {
     hooks.destroyGadget = +[](u32 agentId) {
         if (CAvGadget* const gadget = ManagerFindGadget(agentId)) ManagerRemoveAgent(gadget);
     };
+    hooks.nameChanged = OnNameChanged;
     hooks.gadgetPlayOpen = CallGadget<&CAvGadget::PlayOpen, u32>;
     hooks.gadgetPlayIdle = CallGadget<&CAvGadget::PlayIdle, u32>;
     hooks.gadgetLaunch = CallGadget<&CAvGadget::Launch>;

@@ -1,5 +1,7 @@
 #include <unistd.h>
 
+#include <map>
+
 #include "Frame/FrApi.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
@@ -16,6 +18,7 @@
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvSelect.h"
+#include "View/AvUiMsg.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
     m_run.Receive(CharMsgVital{.agentId = WOLF, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 0.5f});
@@ -450,4 +453,42 @@ TEST_F(Agents, DisplaysShowCostumes) {
     u32 first, count;
     AvCollectRender(0, &models, &first, &count);
     EXPECT_EQ(count, 1u);
+}
+
+// What the interface was told last of the names over agents.
+class NamedAgents : public Agents {
+protected:
+    struct Name {
+        GrColor color = 0;
+        std::u16string text;
+    };
+    NamedAgents() {
+        AddAnna();
+        AvSetViewAgent(ANNA);
+        m_run.m_onUiMsg = [this](u32 uiMsg, const void* msg, void*) {
+            if (uiMsg != UI_MSG_AGENT_NAME_CREATE && uiMsg != UI_MSG_AGENT_NAME_UPDATE) return;
+            const auto& name = *static_cast<const UiMsgAgentName*>(msg);
+            m_names[name.agentId] = {name.color, name.name};
+        };
+    }
+    std::map<u32, Name> m_names;
+};
+
+TEST_F(NamedAgents, AreCalledAsTheServerSaysLast) {
+    constexpr u32 CHEST = 30, NEW_NAME = 26001;
+    AvSetLabelFilter(AV_FILTER_GADGETS | AV_FILTER_TALKERS);
+    m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_ROCK, .flags = GADGET_SELECTABLE, .scale = 50});
+    AgentMsgCreate chest = m_run.Agent(CHEST, 1, "none");
+    chest.definition = QZ_AGENTDEF_GADGET;
+    m_run.Receive(chest);
+    GadgetMsgName chestName{.agentId = CHEST};
+    SetText(chestName.name, NEW_NAME);
+    m_run.Receive(chestName);
+    Add(WOLF, CLASS_WOLF, {200, 0}, "cnon");
+    CharMsgName petName{.agentId = WOLF};  // as pets come
+    SetText(petName.name, NEW_NAME);
+    m_run.Receive(petName);
+    Run(1);
+    EXPECT_TRUE(IsText(m_names[CHEST].text.c_str(), NEW_NAME));
+    EXPECT_TRUE(IsText(m_names[WOLF].text.c_str(), NEW_NAME));
 }

@@ -393,6 +393,7 @@ static void OnLook(const CharMsgLook& msg) {
 
 static void OnName(const CharMsgName& msg) {
     CharEnsure(msg.agentId).name = msg.name;
+    g_charHooks.nameChanged(msg.agentId);
     CharPost(UI_MSG_AGENT_NAME_OVERRIDE, msg.agentId);
 }
 

@@ -18,6 +18,7 @@ struct CharHooks {
 
     // ---- What it is ----
     TViewHook<void(u32 agent, u32 guild)> setGuild;
+    TViewHook<void(u32 agent)> nameChanged;
     TViewHook<void(u32 agent, u32 color)> setTeamColour;
     TViewHook<void(u32 agent)> refreshColor;
     TViewHook<void(u32 agent, u32 level)> setLevel;

@@ -94,7 +94,10 @@ static void OnKind(const GadgetMsgKind& msg) {
 }
 
 static void OnName(const GadgetMsgName& msg) {
-    if (CGadget* const gadget = FindGadget(msg.agentId)) gadget->name = msg.name;
+    CGadget* const gadget = FindGadget(msg.agentId);
+    if (!gadget) return;
+    gadget->name = msg.name;
+    g_gadgetHooks.nameChanged(msg.agentId);
 }
 
 static void PostData(u32 agentId, u32 data) {

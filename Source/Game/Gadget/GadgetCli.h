@@ -17,7 +17,7 @@ const char16_t* GadgetCliGetName(u32 agentId);  // coded: its own or that of its
 // The agent view sets these functions at its start (View/AvHooks.cpp).
 struct GadgetHooks {
     TViewHook<void(u32 agent, u32 kind)> createGadget;
-    TViewHook<void(u32 agent)> destroyGadget;
+    TViewHook<void(u32 agent)> destroyGadget, nameChanged;
     TViewHook<void(u32 agent, u32 flags)> gadgetPlayOpen, gadgetPlayIdle;
     TViewHook<void(u32 agent, const AgentPoint& target, f32 seconds, u32 wordA, u32 wordB)> gadgetQueueProjectile;
     TViewHook<void(u32 agent, void (*callback)(u32 value), u32 value)> gadgetQueueCallback;
