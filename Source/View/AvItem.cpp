@@ -215,14 +215,14 @@ void CAvItem::SetOwner(u32 agentId) {
     if (TestFlags(FLAG_SHOWN)) RefreshLabel();
 }
 
-bool CAvItem::IsForPlayer() {
-    if (m_owner && !AgentIsValid(m_owner)) m_owner = 0;
-    return !m_owner || m_owner == ManagerGetViewAgent();
+bool CAvItem::IsForPlayer() const {
+    return !AgentIsValid(m_owner) || m_owner == ManagerGetViewAgent();
 }
 
 void CAvItem::RefreshLabel() {
     const bool isQuiet = ItemCliValidate(m_itemId) && ItemCliGetData(m_itemId)->flags & ITEM_FLAG_NO_LABEL;
     SetFlags(AV_FLAG_NO_NEAR_LABEL, isQuiet || !IsForPlayer());
+    ShowLabelAnew();  // in the colour of whose it is now
 }
 
 void CAvItem::GetLabels(AvLabel* label, AvLabel* target) {
@@ -262,7 +262,9 @@ bool CAvItem::MatchFilter(u32 mask, f32* weight) {
 // ---- Each frame ----
 
 void CAvItem::Update(f32 seconds) {
-    if (!TestFlags(FLAG_PICKED)) CAvAgent::Update(seconds);
+    if (TestFlags(FLAG_PICKED)) return;
+    if (m_owner && !AgentIsValid(m_owner)) SetOwner(0);  // now it is anybody's
+    CAvAgent::Update(seconds);
 }
 
 bool CAvItem::HitTest(const Coord3f& start, const Coord3f& direction, f32* distance) {

@@ -27,7 +27,7 @@ public:
 
 private:
     void FinishAppear();
-    bool IsForPlayer();  // also forgets an owner who is gone
+    bool IsForPlayer() const;
 
     u32 m_owner = 0;
     const u32 m_itemId;

@@ -492,3 +492,19 @@ TEST_F(NamedAgents, AreCalledAsTheServerSaysLast) {
     EXPECT_TRUE(IsText(m_names[CHEST].text.c_str(), NEW_NAME));
     EXPECT_TRUE(IsText(m_names[WOLF].text.c_str(), NEW_NAME));
 }
+
+TEST_F(NamedAgents, ItemsAreGreyAsLongAsTheyAreForOthers) {
+    constexpr u32 LOOT = 31, ITEM = 40;
+    Add(WOLF, CLASS_WOLF, {100, 0});
+    AvSetLabelFilter(AV_FILTER_ITEMS);
+    CreateItem(ITEM, 0);
+    m_run.Receive(ItemMsgAgentExpected{.agentId = LOOT, .sourceAgent = 0, .ownerAgent = WOLF});
+    AgentMsgCreate loot = m_run.Agent(LOOT, ITEM, "none");
+    loot.definition = QZ_AGENTDEF_ITEM;
+    m_run.Receive(loot);
+    Run(0.2f);
+    EXPECT_EQ(m_names[LOOT].color, 0xFF808080);
+    m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
+    Run(0.2f);
+    EXPECT_EQ(m_names[LOOT].color, 0u);
+}
