@@ -67,7 +67,10 @@ void MannequinRender(const Coord3f& eye, f32 seconds, ModelList* models) {
     for (Mannequin& mannequin : s_mannequins) {
         const Coord3f way = mannequin.position - eye;
         const f32 distance = MathLength(way);
-        if (!mannequin.model || distance >= AV_VIEW_DISTANCE) continue;
+        if (!mannequin.model || distance >= AV_VIEW_DISTANCE) {
+            HandleCloseSafe(std::exchange(mannequin.shadow, {}));  // others want its outline
+            continue;
+        }
         if (!mannequin.shadow) mannequin.shadow = AvShadowCreate(mannequin.model, mannequin.position, false);
         AvShadowUpdate(mannequin.shadow, {.model = mannequin.model,
                                           .position = mannequin.position,

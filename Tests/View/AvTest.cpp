@@ -18,6 +18,7 @@
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvSelect.h"
+#include "View/AvShadow.h"
 #include "View/AvUiMsg.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
@@ -507,4 +508,39 @@ TEST_F(NamedAgents, ItemsAreGreyAsLongAsTheyAreForOthers) {
     m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
     Run(0.2f);
     EXPECT_EQ(m_names[LOOT].color, 0u);
+}
+
+TEST_F(Agents, FarDisplaysKeepNoShadowFromOthers) {
+    AddAnna();
+    AvSetViewAgent(ANNA);
+    AvSetPrefValue(AV_PREF_SHADOWS, 2);  // one outline
+    CharMsgMannequin msg{.index = 3, .appearance = 0x100000, .compositeCount = 1, .dyeCount = 1, .dyeIndexCount = 1};
+    msg.composites[0] = ConstCompositeArmor(1, 0, ARMOR_CHEST);
+    msg.point[0] = MEADOW.x + 300;
+    msg.point[1] = MEADOW.y;
+    m_run.Receive(msg);
+    const HModel model = ManagerFindChar(ANNA)->GetModel();
+    for (const f32 distance : {3000.0f, 5500.0f}) {
+        HShadow shadow;
+        const auto run = [&](f32 way) {
+            bool isOutline = false;
+            u32 first, count;
+            ModelList models;
+            const Coord3f eye{MEADOW.x - way, MEADOW.y, -100};
+            for (u32 frame = 0; frame < 60; ++frame) {
+                Pass(0.05f);
+                ModelUpdate(0.05f);
+                AvSetCamera(eye, eye + Coord3f{0, 1, 0});
+                models.SetCount(0);
+                AvCollectRender(0.05f, &models, &first, &count);
+                if (shadow) isOutline = AvShadowUpdate(shadow, {model, AvGetPosition(ANNA), 0, 0.05f, 100});
+            }
+            return isOutline;
+        };
+        run(1600);  // Anna is too far away for a shadow, and the display has the outline
+        run(distance);
+        shadow = AvShadowCreate(model, AvGetPosition(ANNA), false);
+        EXPECT_TRUE(run(distance)) << distance;
+        HandleClose(shadow);
+    }
 }
