@@ -31,7 +31,7 @@ Agent& Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
     agent.angle = angle;
     agent.item = std::move(item);
     agent.ownerAgent = ownerAgent;
-    agent.sourceAgent = source.IsCharacter() ? source.id : 0;
+    agent.sourceAgent = source.id;
     agent.restUntil = zone.now + LIES_SECONDS;
     Agent& lying = zone.Add(std::move(agent));
     lying.sourceAgent = 0;  // who comes later doesn't see it fall

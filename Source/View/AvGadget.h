@@ -29,6 +29,7 @@ public:
     void SetTeamColours(u32 teamToken);
     void SetDisabled(bool on);
     u32 GetKindFlags() const { return m_kindFlags; }
+    bool HasOpened() const { return m_isOpen && !CountTriggers(TRIGGER_TYPE_GADGET_OPENED); }
 
 private:
     void Throw();

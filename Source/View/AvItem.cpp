@@ -12,6 +12,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "View/AvChar.h"
+#include "View/AvGadget.h"
 #include "View/AvManager.h"
 #include "View/AvSelect.h"
 #include "View/AvSeq.h"
@@ -162,8 +163,9 @@ void CAvItem::FinishAppear() {
 
 void ItemWaitForSource(u32 itemAgent, u32 sourceAgent) {
     const CAvChar* const character = ManagerFindChar(sourceAgent);
+    const CAvGadget* const gadget = ManagerFindGadget(sourceAgent);
     const bool isDying = character && AvCharDataGet(sourceAgent)->IsDead() && !character->TestState(AV_CHAR_DEAD);
-    if (!isDying && !ManagerFindGadget(sourceAgent)) return;  // nobody would let it go
+    if (!isDying && (!gadget || gadget->HasOpened())) return;  // nobody would let it go
     s_waitingItems.Add(itemAgent);
     s_drops.Add({itemAgent, sourceAgent});
 }

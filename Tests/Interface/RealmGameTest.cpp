@@ -386,3 +386,21 @@ TEST_F(RealmGameDeathTest, TheClientTakesAllThatPeopleSayAndOffer) {
     steps.push_back(Until("the health", [] { return AvGetCharStatus(GetRealmPlayer().agent->id).fraction >= 0.5f; }));
     Play(std::move(steps));
 }
+
+TEST_F(RealmGameDeathTest, ChestsOpenBeforeTheirTreasureLiesThere) {
+    static u32 s_chest, s_openedMs;
+    const auto countItems = [] {
+        TArray<u32> agentIds;
+        AvEnumAgents(AV_FILTER_ITEMS, &agentIds);
+        return agentIds.Count();
+    };
+    Play({Do([] {
+              for (auto& [id, agent] : GetRealmPlayer().zone->agents)
+                  if (agent.gadget && agent.item) s_chest = id;
+              Agent& chest = *GetRealmPlayer().zone->Find(s_chest);
+              chest.gadget->use(GetRealmPlayer(), chest);
+              s_openedMs = PlatTimeMs();
+          }),
+          Until("the treasure", countItems), Do([] { EXPECT_GE(PlatTimeMs() - s_openedMs, 600u); })},
+         {.mapId = 1});
+}
