@@ -1,4 +1,7 @@
+#include <cmath>
+
 #include "Base/Log.h"
+#include "Base/Math.h"
 #include "Base/Str.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Chat/ChatConstWire.h"
@@ -62,14 +65,18 @@ void Whisper(Player& player, std::u16string_view nameAndText) {
 struct Dance {
     u32 emote = 0;  // 0: none
     Coord2f point;
+    f32 angle = 0;
 };
 const TState<Dance> s_dances;  // of players' agents: until they do anything else
 
 void EndDances(CZone& zone, f32) {
+    constexpr f32 ROUNDING = 0.01f;
     for (const Player* const player : zone.GetPlayers()) {
         const Agent& agent = *player->agent;
         Dance& dance = s_dances[agent];
-        if (agent.point != dance.point || agent.foe || agent.action || agent.status || agent.diedAt) dance = {};
+        const bool hasTurned = std::abs(MathWrapAngle(agent.angle - dance.angle)) > ROUNDING;
+        if (agent.point != dance.point || hasTurned || agent.foe || agent.action || agent.status || agent.diedAt)
+            dance = {};
     }
 }
 
@@ -100,7 +107,7 @@ void Command(Player& player, const char16_t* word) {
     FightSetStatus(agent, gesture->status);
     const bool hasDanced = std::exchange(s_dances[agent], {}).emote;
     if (gesture->isLooped)
-        s_dances[agent] = {gesture->emote, agent.point};
+        s_dances[agent] = {gesture->emote, agent.point, agent.angle};
     else if (gesture->emote || (hasDanced && !gesture->status))  // no gesture: he stands
         player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote});
 }

@@ -268,8 +268,18 @@ TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {
         const CAvChar& anna = *ManagerFindChar(CharCliAgentGetControlled());
         return ModelFromHandle(anna.GetModel())->m_main.sequence->id == EMOTE_DANCE;
     };
-    Play({Do([] { say(u"/dance"); }), Until("she dances", dances), Do([] { say(u"/stand"); }),
-          Until("she stands", [] { return !dances(); })});
+    static constexpr auto stands = [] { return !dances(); };
+    Play({Do([] { say(u"/dance"); }), Until("she dances", dances), Do([] {
+              KeyOnDownEvent({'A', 0, 0});
+          }),
+          Until("she turns", stands),
+          Do(
+              [] {
+                  KeyOnUpEvent({'A', 0, 0});
+              },
+              15),
+          Do([] { say(u"/dance"); }), Until("she dances again", dances), Do([] { say(u"/stand"); }),
+          Until("she stands", stands)});
 }
 
 TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
