@@ -30,6 +30,7 @@
 #include "View/AvApi.h"
 #include "View/AvChar.h"
 #include "View/AvManager.h"
+#include "Windows/Core/GmWalk.h"
 
 // The client and the realm play together.
 
@@ -256,6 +257,33 @@ TEST_F(RealmGameDeathTest, WhoeverActsWhileHeRunsIsWhereTheRealmSeesHim) {
           Do(letGo, 10), Do([=] { EXPECT_FALSE(stands()) << "the key was held before"; }), Until("he is there", stands),
           Do([] { EXPECT_TRUE(IsWhereTheRealmSeesHim()); })},
          {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
+static std::vector<GameStep> RunOnAfterACastAndAFall(void (*hold)()) {
+    constexpr u32 HEALING = 0;  // takes a second
+    const auto runs = [] { return AgentGetVelocity(CharCliAgentGetControlled()) != Coord2f{}; };
+    const auto stands = [=] { return !runs(); };
+    const auto heal = [] {
+        const u32 agent = CharCliAgentGetControlled();
+        EXPECT_EQ(CharCliUseSkill(agent, HEALING, agent, 0), CHAR_USE_SKILL_SENT);
+    };
+    const auto hasHealed = [] { return GetRealmPlayer().agent->slots[HEALING].readyAt > 0; };
+    return {Do(hold),
+            Until("he runs", runs),
+            Do(heal),
+            Until("he has cast it", hasHealed),
+            Until("he runs on", runs),
+            Do([] { FightKnockDown(*GetRealmPlayer().agent, 1); }, 10),
+            Do([=] { EXPECT_TRUE(stands()) << "he slides"; }),
+            Until("he runs on again", runs)};
+}
+
+TEST_F(RealmGameDeathTest, WhoeverHoldsAKeyRunsOnAfterACastAndAFall) {
+    Play(RunOnAfterACastAndAFall([] { KeyOnDownEvent({'W', 0, 0}); }), {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
+TEST_F(RealmGameDeathTest, WhoeverHoldsTheStickRunsOnAfterACastAndAFall) {
+    Play(RunOnAfterACastAndAFall([] { GmWalkSetStick({0, 1}); }), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
 TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {

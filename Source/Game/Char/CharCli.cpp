@@ -2,6 +2,7 @@
 
 #include "Base/Log.h"
 #include "Base/PropState.h"
+#include "Base/Time.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
@@ -83,7 +84,8 @@ bool CharCliIsPvpCharacter() {
 }
 
 bool CharCliIsBusy() {
-    return CharGetState().own.controlled.flags & CHAR_BUSY;
+    const CharControlled& controlled = CharGetState().own.controlled;
+    return controlled.flags & CHAR_BUSY || TimeGetMs() - controlled.fellMs < controlled.downMs;
 }
 
 u32 CharCliGetStat(u32 stat) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/Time.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Net/Msg/MsgChannel.h"
@@ -140,6 +141,10 @@ static void OnEvent(const CharMsgEvent& msg) {
             return view.charNextActivation(agent, std::max(number, 0.0f));
         case CHAR_EVENT_KNOCK_DOWN:
             AgentBreakOwnMove(agent);
+            if (CharControlled* const own = CharGetControlled(); own && own->agentId == agent) {
+                own->fellMs = TimeGetMs();
+                own->downMs = static_cast<u32>(std::clamp(number, 0.0f, 60.0f) * 1000);
+            }
             return view.charKnockDown(agent, std::max(number, 0.0f));
 
         case CHAR_EVENT_EMOTE:

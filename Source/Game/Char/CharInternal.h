@@ -102,8 +102,9 @@ struct CharControlled {
     u32 goalMs = 0;          // AgentGetTime when the server sent it somewhere
     bool isSteered = false;  // by keys: its goals are answers
     f32 turnRate = 0;
-    bool hasTurned = false;  // and the others don't know yet
-    u32 facingMs = 0;        // since they were told
+    u32 fellMs = 0, downMs = 0;  // TimeGetMs when it was knocked down, and for how long
+    bool hasTurned = false;      // and the others don't know yet
+    u32 facingMs = 0;            // since they were told
 };
 
 struct CharOwn {

@@ -9,6 +9,7 @@
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliMove.h"
+#include "Game/Char/CharCliSkill.h"
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"
 #include "Text/ConstKey.h"
@@ -97,7 +98,9 @@ struct Walk {
     CMoment stickSent;
     bool wantsTurnAround = false;
     CMoment turnAround;
-    Target target;  // of the last request
+    Target target;      // of the last request
+    CMoment asked;      // for that
+    Coord2f steeredTo;  // a direction, or the mouse's point
     f32 turnRate = 0;
 };
 
@@ -110,8 +113,9 @@ void GmWalkMoveDirection(Coord2f position, Coord2f direction, f32 distance, cons
     direction = MathNormalize(direction);
     const Coord2f end = position + direction * distance;
     const Target target{{end.x, end.y}, true};
-    if (direction == Coord2f{} || target == s_walk.target) return;
+    if (direction == Coord2f{} || target == s_walk.target || CharCliIsBusy()) return;
     if (remember) s_walk.target = target;
+    s_walk.asked.Mark();
     CharCliMoveDirection(direction, distance, axes.forward, axes.right, remember);
 }
 
@@ -178,6 +182,29 @@ bool IsStanding(u32 agentId) {
     return velocity.x == 0 && velocity.y == 0;
 }
 
+// Or has asked for it.
+bool UsesSkill(u32 agentId) {
+    for (u32 hotKey = 0; hotKey < CHAR_SKILL_HOTKEYS; ++hotKey)
+        if (CharCliSkillBarIsActive(agentId, hotKey) || CharCliSkillBarGetInfo(agentId, hotKey)) return true;
+    return false;
+}
+
+// Whom a blow, a cast or his death has stopped on the way asks for it anew, until he can go on.
+void ForgetLostWay(u32 agentId) {
+    constexpr u32 PATIENCE_MS = 500;
+    if (s_walk.target.isDirection && IsStanding(agentId) && !UsesSkill(agentId) && !s_walk.asked.IsWithin(PATIENCE_MS))
+        s_walk.target = {};
+}
+
+// Whatever is only held on doesn't break off a skill.
+bool LeavesSkillAlone(u32 agentId, Coord2f steeredTo) {
+    constexpr f32 TREMOR = 0.02f;  // squared
+    const Coord2f change = steeredTo - s_walk.steeredTo;
+    if (MathDot(change, change) < TREMOR && UsesSkill(agentId)) return true;
+    s_walk.steeredTo = steeredTo;
+    return false;
+}
+
 Steering ReadKeys(u32 agentId) {
     const Keys& keys = s_walk.keys;
     const u32 buttons = s_walk.mouse.buttons;
@@ -208,7 +235,7 @@ Coord2f GetKeyDirection(const Steering& steering) {
 }
 
 // With the same keys held: goes on before the last target is reached, and follows a changing direction.
-void KeepWalking(Coord2f position, const Steering& steering) {
+void KeepWalking(u32 agentId, Coord2f position, const Steering& steering) {
     constexpr f32 NEAR_TARGET = 256;
     constexpr f32 SHARP_BEND = 0.268f, SLIGHT_BEND = 0.0003f;  // squared, between unit vectors: 30 degrees, and one
     constexpr u32 SHARP_MS = 250, SLIGHT_MS = 500, CORRECTION_MS = 50;
@@ -217,6 +244,7 @@ void KeepWalking(Coord2f position, const Steering& steering) {
     const Coord2f way = target.IsPlaced() ? Coord2f{target.x, target.y} - position : Coord2f{};
     const Coord2f direction = GetKeyDirection(steering), change = MathNormalize(way) - direction;
     const f32 bend = MathDot(change, change);
+    if (LeavesSkillAlone(agentId, direction)) return;
     if (MathDot(way, way) < NEAR_TARGET * NEAR_TARGET || (bend > SHARP_BEND && !keys.sent.IsWithin(SHARP_MS)) ||
         (bend > SLIGHT_BEND && !keys.sent.IsWithin(SLIGHT_MS))) {
         GmWalkMoveDirection(position, direction, STRIDE, steering, true);
@@ -254,7 +282,7 @@ bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
         if (keysChanged && !steering.Walks() && !isSent) GmWalkStop();
         s_walk.keys.sent.Mark();
     } else if (walks) {
-        KeepWalking(position, steering);
+        KeepWalking(agentId, position, steering);
     }
     return !steering.IsIdle();
 }
@@ -262,24 +290,25 @@ bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
 // ---- Mouse and stick ----
 
 // A short click leads to its point. Only a button that stays down walks on.
-void UpdateMouse(Coord2f position) {
+void UpdateMouse(u32 agentId, Coord2f position) {
     constexpr u32 CLICK_MS = 750, STEP_MS = 100;
     Mouse& mouse = s_walk.mouse;
     if (mouse.start.IsWithin(GmCamGetMode(GM_CAM_MODE_BEHIND) ? STEP_MS : CLICK_MS)) return;
-    if (const auto ground = s_walk.isSuspended ? std::nullopt : GmWalkPickGround(mouse.point))
+    const bool waits = s_walk.isSuspended || LeavesSkillAlone(agentId, mouse.point);
+    if (const auto ground = waits ? std::nullopt : GmWalkPickGround(mouse.point))
         MoveForward(position, Coord2f{ground->x, ground->y} - position, STRIDE);
     GmCamSetMode(GM_CAM_MODE_BEHIND, true);
     mouse.start.Mark();
 }
 
-void UpdateStick(Coord2f position) {
+void UpdateStick(u32 agentId, Coord2f position) {
     constexpr u32 STEP_MS = 100;
     if (s_walk.stick == Coord2f{}) {
         EndSteering(GM_CAM_MODE_STEER);
         s_walk.stickSent = {};
         return;
     }
-    if (!s_walk.isSuspended && !s_walk.stickSent.IsWithin(STEP_MS)) {
+    if (!s_walk.isSuspended && !s_walk.stickSent.IsWithin(STEP_MS) && !LeavesSkillAlone(agentId, s_walk.stick)) {
         MoveForward(position, GmWalkCameraRelative(s_walk.stick), STRIDE);
         s_walk.stickSent.Mark();
     }
@@ -322,14 +351,15 @@ void GmWalkUpdate(f32 seconds) {
     const Coord3f feet = AvGetPosition(agentId);
     const Coord2f position{feet.x, feet.y};
     bool keysSteer = false;
+    ForgetLostWay(agentId);
     if (s_walk.mouse.buttons == BUTTON_LEFT && s_walk.mouse.start.IsSet())
-        UpdateMouse(position);
+        UpdateMouse(agentId, position);
     else if (std::exchange(s_walk.wantsTurnAround, false))
         UpdateTurnAround(position);
     else if (s_walk.stick == Coord2f{} && !GmCamGetMode(GM_CAM_MODE_STEER))
         keysSteer = UpdateKeys(agentId, position, seconds);
     else
-        UpdateStick(position);
+        UpdateStick(agentId, position);
     GmCamSetMode(GM_CAM_MODE_ALIGN, keysSteer || s_walk.turnAround.IsWithin(TURN_AROUND_MS));
 }
 
