@@ -286,6 +286,23 @@ TEST_F(RealmGameDeathTest, WhoeverHoldsTheStickRunsOnAfterACastAndAFall) {
     Play(RunOnAfterACastAndAFall([] { GmWalkSetStick({0, 1}); }), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
+TEST_F(RealmGameDeathTest, AClickOnTheGroundOutlastsTheKeyThatWasHeldBefore) {
+    static constexpr Coord2f FAR_AHEAD{650, 430};
+    Play({Do(
+              [] {
+                  KeyOnDownEvent({'W', 0, 0});
+              },
+              15),
+          Do([] { DragMouse(FAR_AHEAD, FAR_AHEAD); }),
+          Do(
+              [] {
+                  KeyOnUpEvent({'W', 0, 0});
+              },
+              5),
+          Do([] { EXPECT_NE(AgentGetVelocity(CharCliAgentGetControlled()), Coord2f{}); })},
+         {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
 TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {
     static constexpr auto say = [](const char16_t* command) {
         ChatCmdSend line{.text = {}, .targetAgent = 0};

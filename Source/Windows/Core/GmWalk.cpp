@@ -100,6 +100,7 @@ struct Walk {
     CMoment turnAround;
     Target target;      // of the last request
     CMoment asked;      // for that
+    CMoment clicked;    // on the ground
     Coord2f steeredTo;  // a direction, or the mouse's point
     f32 turnRate = 0;
 };
@@ -182,6 +183,10 @@ bool IsStanding(u32 agentId) {
     return velocity.x == 0 && velocity.y == 0;
 }
 
+bool IsSentToPlace() {
+    return s_walk.target.point.IsPlaced() && !s_walk.target.isDirection;
+}
+
 // Or has asked for it.
 bool UsesSkill(u32 agentId) {
     for (u32 hotKey = 0; hotKey < CHAR_SKILL_HOTKEYS; ++hotKey)
@@ -258,7 +263,9 @@ void KeepWalking(u32 agentId, Coord2f position, const Steering& steering) {
 // True while they steer.
 bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
     constexpr f32 TURN_SPEED = 2 * MATH_PI / 3;
-    const Steering steering = ReadKeys(agentId);
+    // A key that was held when he clicked on the ground steers again only when it is held on.
+    constexpr u32 HAND_OVER_MS = 400;
+    const Steering steering = s_walk.clicked.IsWithin(HAND_OVER_MS) ? Steering{} : ReadKeys(agentId);
     const Steering last = std::exchange(s_walk.keys.last, steering);
     if (steering.IsIdle() && last.IsIdle()) return false;
     if (steering.turnLeft && !last.turnLeft) GmCamNoteWalk();
@@ -278,8 +285,7 @@ bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
     if (keysChanged || turnChanged) {
         if (walks) GmWalkMoveDirection(position, GetKeyDirection(steering), STRIDE, steering, true);
         // Whoever was sent to a place meanwhile goes on when the key is let go.
-        const bool isSent = s_walk.isSuspended && s_walk.target.point.IsPlaced() && !s_walk.target.isDirection;
-        if (keysChanged && !steering.Walks() && !isSent) GmWalkStop();
+        if (keysChanged && !steering.Walks() && !IsSentToPlace()) GmWalkStop();
         s_walk.keys.sent.Mark();
     } else if (walks) {
         KeepWalking(agentId, position, steering);
@@ -403,6 +409,7 @@ bool GmWalkKeyDown(u32 key) {
         return false;
     }
     s_walk.isSuspended = false;
+    s_walk.clicked = {};
     return true;
 }
 
@@ -510,6 +517,7 @@ void GmWalkMouseUp() {
         GmCamSetMode(GM_CAM_MODE_BEHIND, false);  // whatever has taken over leads the character on
     else
         EndSteering(GM_CAM_MODE_BEHIND);
+    if (IsSentToPlace()) s_walk.clicked.Mark();
 }
 
 void GmWalkSetButtons(u32 buttonState, bool unsuspend) {
