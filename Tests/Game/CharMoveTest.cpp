@@ -50,9 +50,11 @@ TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
     ExpectAt(1000, 1100);
     EXPECT_EQ(step({0.1f, 0.995f}, 0, 1), 0);  // and stays there
     ExpectAt(1000, 1100);
-    EXPECT_EQ(step({0.6f, 0.8f}, 0, 1), 500);
+    EXPECT_EQ(step({0.6f, 0.8f}, 0, 1), 300);
     ExpectAt(1300, 1100);
-    EXPECT_EQ(step({-0.1f, 0.995f}, 1, 0), 500);  // who runs slips past what is in the way
+    CharCliMoveDirection({-0.1f, 0.995f}, 500, 1, 0, false);  // who runs slips past what is in the way
+    EXPECT_EQ(run.TakeSent<CharAskMoveTo>().point[0], 1000);
+    AgentAdvance(5000);
     ExpectAt(1000, 1100);
     g_agentWays = {};
 }

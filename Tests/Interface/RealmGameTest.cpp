@@ -3,6 +3,7 @@
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMap.h"
+#include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
@@ -301,6 +302,22 @@ TEST_F(RealmGameDeathTest, AClickOnTheGroundOutlastsTheKeyThatWasHeldBefore) {
               5),
           Do([] { EXPECT_NE(AgentGetVelocity(CharCliAgentGetControlled()), Coord2f{}); })},
          {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
+TEST_F(RealmGameDeathTest, WhoeverRunsAgainstAWallIsThereForTheRealmToo) {
+    static constexpr struct {
+        Coord2f from, direction;
+    } RUNS[] = {{{6157, 1451}, {-0.998f, -0.07f}},  // along the slope at the edge of the valley
+                {{5110, 6960}, {0.65f, -0.76f}}};   // into the rail of the bridge that leads to the exit
+    std::vector<GameStep> steps;
+    for (const auto& run : RUNS)
+        steps.insert(steps.end(), {Do([&run] { WalkPlace(*GetRealmPlayer().agent, run.from); }, 10),
+                                   Do([&run] { CharCliMoveDirection(run.direction, 768, 1, 0, true); }, 120), Do([] {
+                                       ASSERT_EQ(MissionCliGetMapId(), 1u) << "while he stood at the rail";
+                                       const Coord2f place = AgentGetPointXY(CharCliAgentGetControlled());
+                                       EXPECT_LT(GetDistance(GetRealmPlayer().agent->point, place), 150);
+                                   })});
+    Play(std::move(steps), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
 TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {

@@ -47,15 +47,19 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     const u32 count = AgentFindWayAlong(start, direction * distance, corners);
     const u32 taken = forward ? count : CountSidesteps(start, direction, {corners, count});
     const AgentPoint goal = taken ? corners[taken - 1] : start;
-    if (taken < count) {
-        const Coord2f way{goal.x - start.x, goal.y - start.y};
-        distance = MathLength(way);
-    }
-    // Whom a wall has turned aside has to say where he stops: the server finds another way along it.
-    controlled->lastSent = {start.x + direction.x * distance, start.y + direction.y * distance, goal.plane};
+    const f32 length = MathLength(Coord2f{goal.x - start.x, goal.y - start.y});
+    if (taken < count) distance = length;
+    // Whom a wall turns aside, or a corner holds, says where he gets, and where he stops: on its coarser ground the
+    // server would find another way along it, or past it.
+    const Coord2f end{start.x + direction.x * distance, start.y + direction.y * distance};
+    const bool isTurnedAside = MathLength(Coord2f{goal.x, goal.y} - end) > 1;
+    controlled->lastSent = {end.x, end.y, goal.plane};
     controlled->isSteered = true;
     AgentSetOwnMove(controlled->agentId, &goal, kind, kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
-    GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = distance, .kind = kind});
+    if (isTurnedAside && kind == AGENT_MOVE_FORWARD)
+        GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
+    else
+        GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = length, .kind = kind});
 }
 
 void CharCliMoveToPoint(const MarkerPoint& point) {
