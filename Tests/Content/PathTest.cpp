@@ -86,3 +86,17 @@ TEST_F(ValleyPaths, StayOutOfHousesAndAwayFromTheEdge) {
     EXPECT_FALSE(PathIsPointFree(*MapGet()->path, MapGetRect(), {house.x, house.y, 0}));
     EXPECT_FALSE(PathIsPointFree(*MapGet()->path, MapGetRect(), {600, 6400, 0}));
 }
+
+TEST_F(ValleyPaths, LeadOnAlongWallsWithStepsThatNobodySees) {
+    const struct {
+        Coord2f start, direction;
+    } walks[] = {{{6110, 5130}, {-0.71f, -0.71f}},  // each slides along a house
+                 {{6760, 5900}, {0.97f, -0.22f}}};
+    for (const auto& [start, direction] : walks) {
+        PathPoint points[32];
+        const u32 count =
+            PathFindDirection(*MapGet()->path, {start.x, start.y, 0}, direction, 400, PATH_WALK_SLIDE, points);
+        ASSERT_TRUE(count);
+        EXPECT_GT(MathLength(Coord2f{points[count - 1].x, points[count - 1].y} - start), 150) << start.x;
+    }
+}

@@ -1,6 +1,7 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 #include "Base/Log.h"
 #include "Map/MapInternal.h"
@@ -106,6 +107,7 @@ public:
             if (!Slide()) return false;
             if (m_remaining != 0 && !WalkStraight()) return false;
         }
+        if (m_slipped && MathDot(m_at - m_slipped->at, m_direction) <= 1) HoldAt(*m_slipped);
         return true;
     }
 
@@ -256,9 +258,31 @@ private:
 
     // ---- Along a wall ----
 
+    // Walls have steps, and things stand at them. A piece that leads back holds nobody as long as it is short, unless
+    // he would only come back.
+    struct Corner {
+        Coord2f at;
+        u32 map, count;
+        const PathTrapezoid* trapezoid;
+    };
+    void HoldAt(const Corner& corner) {
+        m_at = corner.at;
+        m_map = corner.map;
+        m_count = corner.count;
+        m_trapezoid = corner.trapezoid;
+        m_remaining = 0;
+        Emit();
+    }
+
     bool Slide() {
+        constexpr f32 SLIP = 16;
+        std::optional<Corner> corner;  // from which the wall leads back
         for (u32 step = 0; step < MAX_ROUNDS; ++step) {
             MoveAlongBarrier();
+            if (corner && MathLength(m_at - corner->at) >= SLIP) {
+                HoldAt(*corner);
+                return true;
+            }
             if (m_remaining == 0) {
                 Emit();
                 return true;
@@ -273,13 +297,17 @@ private:
             const Coord2f wall = m_barrier.line.Vector();
             const f32 along = MathDot(m_direction, wall);
             const bool isFree = MathCross(wall, m_direction) < 0;
-            if (!isFree && (m_isTowardsStart ? -along : along) < 0) m_remaining = 0;  // a corner that holds
-            const bool isEnd = isFree || m_remaining == 0 || m_barrier.map != m_map;
+            const bool isEnd = isFree || m_barrier.map != m_map;
             const bool isCorner = MathCross(previous, wall) != 0;
             m_map = m_barrier.map;
             m_trapezoid = m_barrier.trapezoid;
             if (isEnd || isCorner) Emit();
             if (isEnd) return true;
+            if ((m_isTowardsStart ? -along : along) >= 0)
+                corner = {};
+            else if (!corner)
+                corner = {m_at, m_map, m_count, m_trapezoid};
+            if (corner && !m_slipped) m_slipped = corner;
         }
         return FailAtLimit(MAX_ROUNDS);
     }
@@ -439,7 +467,8 @@ private:
     const PathTrapezoid* m_trapezoid;
     EEdge m_entry = EDGE_NONE;  // the side of the last trapezoid that led here
     Barrier m_barrier;
-    bool m_isTowardsStart = false;  // one follows the barrier against its direction
+    bool m_isTowardsStart = false;    // one follows the barrier against its direction
+    std::optional<Corner> m_slipped;  // past the first such piece
 };
 
 // Nobody walks exactly along an axis.
