@@ -5,7 +5,6 @@
 #include "Frame/FrApi.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
-#include "Game/Mission/MsCliInternal.h"
 #include "Game/Preferences.h"
 #include "Model/MdlInst.h"
 #include "Platform/PlatBase.h"
