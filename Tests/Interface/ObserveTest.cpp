@@ -301,7 +301,7 @@ TEST_F(ObserveDeathTest, WhoIsRefusedTheWayHomeSeesTheLogin) {
 TEST_F(ObserveDeathTest, OnlyTheLeaderAcceptsTheWayOn) {
     static constexpr i32 BUTTON = 0;
     const auto getButton = [] { return Find(FrameGetChild(GetGameView(), CONTROL_REDIRECT), {BUTTON}); };
-    Play({Do([] { ClientReceive(PartyMsgRedirect{.isOffered = 1}); }), Shot("Redirect", CONTROL_REDIRECT), Do([=] {
+    Play({Do([] { ClientReceive(PartyMsgRedirect{.isOffered = 1}); }, 30), Shot("Redirect", CONTROL_REDIRECT), Do([=] {
               ASSERT_TRUE(getButton());
               EXPECT_TRUE(FrameIsShown(getButton()));
               ClickOn(getButton());
