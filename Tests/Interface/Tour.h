@@ -54,13 +54,15 @@ inline GameStep Take(std::u16string_view thing) {  // that lies somewhere, by it
     });
 }
 
-// He clicks on it as soon as he can.
+// He clicks on it as soon as he can and has seen it.
 inline GameStep Click(std::function<FrameId()> find) {
-    return Until("something to click on", [=] {
+    return Until("something to click on", [=, frames = 0u]() mutable {
+        constexpr u32 REACTION = 12;
         const FrameId id = find();
-        const bool canClick = id && FrameIsVisible(id) && FrameIsEnabled(id);
-        if (canClick) ClickOn(id);
-        return canClick;
+        frames = id && FrameIsVisible(id) && FrameIsEnabled(id) ? frames + 1 : 0;
+        if (frames < REACTION) return false;
+        ClickOn(id);
+        return true;
     });
 }
 inline GameStep DoubleClick(std::function<FrameId()> find) {
