@@ -277,6 +277,7 @@ bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
         m_path.clear();
     } else {
         // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
+        m_isKept = !!kept;
         if (kept) AddAll(kept);
         if (*samplePath && ProfileAddFile(sample, samplePath)) AddAll(sample);
     }
@@ -288,14 +289,21 @@ bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
 void CAccounts::FinishSaving() {
     if (!m_saving.valid()) return;
     const bool hasFailed = !m_saving.get();
+    m_isKept |= !hasFailed;
     if (hasFailed && !m_hasFailed) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
     m_hasFailed = hasFailed;
     m_isChanged |= hasFailed;
 }
 
+bool CAccounts::AreDeleted() const {
+    PlatFileInfo info;
+    return m_isKept && !PlatFileGetInfo(m_path.c_str(), &info) && PlatLastError() == PLAT_ERROR_FILE_NOT_FOUND;
+}
+
 void CAccounts::StartSaving() {
     if (m_saving.valid() && m_saving.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     FinishSaving();
+    if (AreDeleted()) return;
     if (!std::exchange(m_isChanged, false) || m_path.empty()) return;
 
     // Only what the world may change meanwhile is done at once. The sections keep their order: guilds stand behind

@@ -103,6 +103,7 @@ public:
     bool Save();
     void StartSaving();
     bool HasFailed() const { return m_hasFailed; }  // to write what had changed, the last time
+    bool AreDeleted() const;                        // by somebody who begins anew: they aren't written any more
 
     Account* Find(const char16_t* email);
     Account* Find(const GameKey& key);
@@ -133,6 +134,7 @@ private:
     // Beside the file, which is another one after each save. Only who holds it may write.
     TOwned<PlatAsyncFile, PlatAsyncFileClose> m_lock;
     bool m_isChanged = false;
+    bool m_isKept = false;  // the file has been there
     bool m_hasFailed = false;
     std::future<bool> m_saving;  // answers whether it was
     CWorker m_hasher;

@@ -152,9 +152,13 @@ int main() {
     HandleClose(options);
     if (!isReady) return 1;
     PlatOnEndRequest([] { s_isEnding = true; });
-    while (!s_isEnding && !IsDeserted(realm, players)) {
+    while (!s_isEnding && !realm.accounts.AreDeleted() && !IsDeserted(realm, players)) {
         server.Run(TICK_MS);
         realm.Step();
+    }
+    if (realm.accounts.AreDeleted()) {
+        LogMsg(LOG_PERF, "The accounts were deleted: the next realm begins anew");
+        return 0;
     }
     return realm.Save() ? 0 : 1;
 }

@@ -1377,6 +1377,22 @@ TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
     std::filesystem::remove_all(folder);
 }
 
+// Whoever deletes the file begins anew, and may have another realm by now.
+TEST(RealmKeeps, NothingOnceItsFileIsDeleted) {
+    const std::string path = testing::TempDir() + "RealmDeleted" + std::to_string(getpid());
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    EXPECT_FALSE(realm.accounts.AreDeleted());  // there was none yet
+    realm.accounts.SetChanged();
+    EXPECT_TRUE(realm.Save());
+    EXPECT_FALSE(realm.accounts.AreDeleted());
+    RemoveAccounts(path);
+    EXPECT_TRUE(realm.accounts.AreDeleted());
+    realm.accounts.SetChanged();
+    EXPECT_FALSE(realm.Save());
+    EXPECT_FALSE(std::filesystem::exists(path));
+}
+
 TEST(RealmKeeps, AFileThatIsDamagedOrKeptByAnotherRealm) {
     const std::string path = testing::TempDir() + "RealmDamaged" + std::to_string(getpid());
     const std::u16string file = PlatPathFromNative(path);
