@@ -1,7 +1,14 @@
+#include <SDL.h>
+
 #include "Event/OsInput.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Game/RealmPlay.h"
+#include "Game/Trade/TradeWire.h"
 #include "Interface/RandomRuns.h"
 #include "Interface/Talking.h"
 #include "Interface/ToCreation.h"
+#include "Realm/Game/Walking.h"
 
 // A player who presses, clicks, drags and types anything anywhere, while his connection breaks now and then: whatever
 // it is, the game goes on.
@@ -12,11 +19,15 @@
 
 namespace {
 
+constexpr char16_t COMPANION[] = u"Corin Reedcutter";
+constexpr f32 TITLE_BAR = 32;  // there he could quit
+
 class CMonkey {
 public:
     explicit CMonkey(CChance& chance) : m_chance(chance) {}
 
     void Act() {
+        if (m_hasCompany) UseCompany();
         for (u32 i = Below(4); i--;)
             ActOnce();
     }
@@ -25,47 +36,120 @@ private:
     u32 Below(std::size_t end) { return m_chance.Below(end); }
     auto& Pick(auto& choices) { return m_chance.Pick(choices); }
 
+    // As the realm has him, once he stands somewhere.
+    static Player* FindOwn() {
+        const auto isOwn = [](const auto& p) { return p->session && p->agent && p->character != COMPANION; };
+        const auto& players = GetRealm().players.GetAll();
+        const auto found = std::ranges::find_if(players, isOwn);
+        return CInGame::IsInGame() && found != players.end() ? found->get() : nullptr;
+    }
+
+    // Another player in the same town, who trades, invites, comes and goes.
+    void UseCompany() {
+        const Player* const own = FindOwn();
+        if (!own || !own->zone->map.isOutpost || Below(3)) return;
+        if (m_companion && (!m_companion->IsPlaying() || !Below(300))) m_companion.reset();
+        if (!m_companion) m_companion = std::make_unique<CTestPlayer>(GetRealm(), COMPANION, own->mapId);
+        CTestPlayer& other = *m_companion;
+        if (!other->agent || other->zone != own->zone) return;
+        switch (Below(12)) {
+            case 0:
+                other.Ask(CharAskTrade{.agentId = own->agent->id});
+                break;
+            case 1:
+                other.Ask(TradeCmdAgree{.partnerNumber = own->number});
+                break;
+            case 2:
+                other.Ask(TradeCmdAddItem{.itemId = other.GetItemId(u"Iron"), .count = 1 + Below(3)});
+                break;
+            case 3:
+                other.Ask(TradeCmdSubmit{.gold = Below(50)});
+                break;
+            case 4:
+                other.Ask(TradeCmdAccept{});
+                break;
+            case 5:
+                if (!Below(4)) other.Ask(TradeCmdCancel{});
+                break;
+            case 6:
+                other.Ask(PartyCmdInvitePlayer{.playerNumber = own->number});
+                break;
+            case 7:
+                other.Ask(PartyCmdAcceptInvitation{.party = own->party->number});
+                break;
+            case 8:
+                if (!Below(3)) other.Ask(PartyCmdLeave{});
+                break;
+            default:
+                MsgConnSend(MSG_CHANNEL_GAME, CharAskTrade{.agentId = other->agent->id});
+        }
+        other.Forget();
+    }
+
     void ActOnce() {
-        switch (Below(16)) {
+        switch (Below(24)) {
             case 0:
             case 1:
             case 2:
-                return Key();
             case 3:
-                return Text();
+                return Key();
             case 4:
+                return Text();
             case 5:
-                return Drag();
             case 6:
-                return Wheel();
+                return Drag();
             case 7:
-                return Move();
+                return Wheel();
             case 8:
-                return Hold();
+                return Move();
             case 9:
-                return Below(10) ? Click() : UseWindow();
+                return Hold();
             case 10:
+                return Below(10) ? Click() : UseWindow();
+            case 11:
                 return Below(30) ? Click() : TroubleNetwork();
+            case 12:
+            case 13:
+                return PostButton("press", OS_INPUT_MOUSE_DOWN);
+            case 14:
+                return PostButton("release", OS_INPUT_MOUSE_UP);
+            case 15:
+                return Below(4) ? Click() : Approach();
+            case 16:
+                return m_hasPad ? UsePad() : Click();
             default:
                 return Click();
         }
     }
 
-    // On a frame that can be seen, so that small ones are hit as often as large ones; now and then anywhere.
+    static bool IsOnScreen(const Coord2f& point) {
+        const Size2f screen = FrameGetScreenSize();
+        return point.x >= 0 && point.x < screen.width && point.y >= 0 && point.y < screen.height - TITLE_BAR;
+    }
+    // He often goes on where he is, or in the same window.
     Coord2f GetPoint() {
-        constexpr f32 TITLE_BAR = 32;  // there it could quit
+        if (!IsOnScreen(m_lastPoint) || Below(5)) m_lastPoint = FindPoint();
+        return m_lastPoint;
+    }
+    FrameId FindBranch() {
+        const FrameId whole = FrameGetParent(s_stageId);
+        FrameId id = Below(2) ? m_lastFrame : whole;
+        for (u32 up = Below(4); up-- && FrameIsValid(id) && id != whole;)
+            id = FrameGetParent(id);
+        return FrameIsValid(id) && FrameIsVisible(id) ? id : whole;
+    }
+    // On a frame that can be seen, so that small ones are hit as often as large ones; now and then anywhere.
+    Coord2f FindPoint() {
         if (Below(5)) {
             m_frames.clear();
-            Collect(FrameGetParent(s_stageId));
-            const FrameId id = m_frames[Below(m_frames.size())];
+            Collect(FindBranch());
+            const FrameId id = m_lastFrame = m_frames[Below(m_frames.size())];
             Size2f size;
             FrameGetGeometry(id, nullptr, &size);
             const Coord2f point = FrameMapPoint(
                 id, {size.width * static_cast<f32>(Below(100)) / 100, size.height * static_cast<f32>(Below(100)) / 100},
                 FRAME_ROOT);
-            const Size2f screen = FrameGetScreenSize();
-            if (point.x >= 0 && point.x < screen.width && point.y >= 0 && point.y < screen.height - TITLE_BAR)
-                return point;
+            if (IsOnScreen(point)) return point;
         }
         const Size2f screen = FrameGetScreenSize();
         return {static_cast<f32>(Below(static_cast<u32>(screen.width))) + 0.5f,
@@ -113,6 +197,45 @@ private:
             if (modifiers >> modifier & 1) OsInputPost({.type = OS_INPUT_KEY_UP, .a = modifier});
     }
 
+    // Of one button, while others may be down.
+    void PostButton(const char* name, u32 type) {
+        const Coord2f point = GetPoint();
+        const u32 button = GetButton();
+        std::fprintf(stderr, " %s%u(%.0f,%.0f)", name, button, static_cast<f64>(point.x), static_cast<f64>(point.y));
+        Post(OS_INPUT_MOUSE_MOVE, point);
+        Post(type, point, button);
+    }
+    // He goes to somebody or something, to talk, to fight or to open it.
+    void Approach() {
+        const Player* const own = FindOwn();
+        if (!own) return;
+        std::vector<const Agent*> others;
+        for (const auto& [id, agent] : own->zone->agents)
+            if (agent.person || agent.gadget) others.push_back(&agent);
+        if (others.empty()) return;
+        const Agent& other = *Pick(others);
+        std::fprintf(stderr, " approach%u", other.id);
+        WalkPlace(*own->agent, other.point + Coord2f{TALK_REACH / 2, 0});
+        CharCliActionInteract(other.id, 0);
+    }
+    void UsePad() {
+        static SDL_Joystick* s_pad;
+        if (!s_pad)
+            s_pad = SDL_JoystickOpen(SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                                               SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0));
+        if (!s_pad) return;
+        if (!Below(5)) {
+            const int axis = static_cast<int>(Below(SDL_CONTROLLER_AXIS_MAX));
+            const i32 value = Below(3) ? static_cast<i32>(Below(65536)) - 32768 : 0;
+            std::fprintf(stderr, " axis%d=%d", axis, value);
+            SDL_JoystickSetVirtualAxis(s_pad, axis, static_cast<Sint16>(value));
+            return;
+        }
+        const int button = static_cast<int>(Below(SDL_CONTROLLER_BUTTON_MAX));
+        const bool isDown = Below(2);
+        std::fprintf(stderr, " pad%d=%d", button, isDown);
+        SDL_JoystickSetVirtualButton(s_pad, button, isDown);
+    }
     void Click() {
         const Coord2f point = GetPoint();
         const u32 button = GetButton();
@@ -223,6 +346,10 @@ private:
     CChance& m_chance;
     std::vector<FrameId> m_frames;
     u32 m_held = KEY_UNKNOWN;
+    Coord2f m_lastPoint = {-1, -1};
+    FrameId m_lastFrame = 0;
+    const bool m_hasPad = !Below(3), m_hasCompany = Below(2);
+    std::unique_ptr<CTestPlayer> m_companion;
 };
 
 }  // namespace
