@@ -329,9 +329,12 @@ bool CDdiContext::Validate(u32 pending) {
     if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
     bool isMade = true;
     if (pending & DEVICE && !m_window->IsMinimized()) {
-        // Until it is shown it stands on the first display, and only its place can tell which one is meant.
-        if (mode == GR_MODE_WINDOWED && !PlatWindowIsShown(m_window->GetHandle()))
-            PlatWindowSetRect(m_window->GetHandle(), GetWantedRect(m_window->GetClientArea()));
+        // Until it is shown it fills the first display, and only its place can tell which one is meant. There it has to
+        // fill it, too: one without a frame isn't resized where no window manager does it.
+        if (PlatWindow* window = m_window->GetHandle(); mode == GR_MODE_WINDOWED && !PlatWindowIsShown(window)) {
+            PlatWindowSetRect(window, GetWantedRect(m_window->GetClientArea()));
+            PlatWindowSetRect(window, PlatDisplayGetWorkRect(window));
+        }
         m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
         const Coord2u fullScreen = mode == GR_MODE_FULL_SCREEN ? GetFullScreenDims() : Coord2u{};
         m_window->SetFullscreenSize(fullScreen.x, fullScreen.y);
