@@ -52,11 +52,11 @@ u32 s_flags;
 u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
-FrameId s_clickedId;       // under the pointer when the left button went down for a first time
-Coord2f s_clickedPoint;    // where it last went down, and when
+FrameId s_clickedId;     // under the pointer when the left button went down for a first time
+Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
-bool s_isRepeated;         // that was the second half of a double click, or has followed one at once
-bool s_hasDropped;         // the last press has put down what was dragged
+bool s_isRepeated;         // that was a second half, or not meant, or has followed such a one at once
+bool s_isSpent;            // the last press has put down what was dragged, or was not meant: no first half
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
 
 constexpr u32 ButtonBit(u32 button) {
@@ -256,23 +256,23 @@ void CloseEphemerals(FrameId hitId) {
 
 // Whether the player can have meant what he hits. The second half of a double click, and what follows it at once, is
 // for what the first one has hit, which may have closed since or slid away. And nobody means what has come under his
-// pointer only just now.
+// pointer only just now. Whoever clicks again after he could see that does mean it.
 bool IsMeant(const EventMouse& event, FrameId hitId) {
-    constexpr u32 SOON_MS = 500, REACTION_MS = 300;
+    constexpr u32 REACTION_MS = 300;
     constexpr f32 RADIUS = 5;
     if (event.button) return true;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
-    const bool isSoon =
-        s_now - std::exchange(s_clickedMs, s_now) <= SOON_MS && std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
+    const bool isSoon = s_now - std::exchange(s_clickedMs, s_now) < REACTION_MS && std::abs(way.x) <= RADIUS &&
+                        std::abs(way.y) <= RADIUS;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const FrameId id = hit ? hit->m_id : 0;
     s_isRepeated = event.flags & EVENT_MOUSE_DOUBLE_CLICK || (isSoon && s_isRepeated);
     if (s_isRepeated) return id == s_clickedId;
-    const bool isNew = hit && hit->m_changedMs && s_now - *hit->m_changedMs < REACTION_MS;
-    s_clickedId = isNew ? 0 : id;
-    return !isNew;
+    s_isRepeated = hit && hit->m_changedMs && s_now - *hit->m_changedMs < REACTION_MS;
+    s_clickedId = s_isRepeated ? 0 : id;
+    return !s_isRepeated;
 }
 
 void MouseButtonDown(EventMouse event, EPointer pointer) {
@@ -282,13 +282,12 @@ void MouseButtonDown(EventMouse event, EPointer pointer) {
     }
     s_allUp = false;
     s_lastEvent.buttonState = event.buttonState;
-    if (std::exchange(s_hasDropped, false)) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
-    if (s_drag.source && MouseDragCheckDrop(event)) {
-        s_hasDropped = true;
-        return;
-    }
+    if (std::exchange(s_isSpent, false)) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
+    s_isSpent = s_drag.source && MouseDragCheckDrop(event);
+    if (s_isSpent) return;
     const Hit hit = HitTest(event, ButtonMask(event.button), pointer);
-    if (!IsMeant(event, hit.id)) return;
+    s_isSpent = !IsMeant(event, hit.id);
+    if (s_isSpent) return;
     if (hit.element) {
         if (Frame* underMouse = FrameFind(hit.id)) FrameRelationActivate(underMouse);
     }

@@ -173,10 +173,10 @@ TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
         {"nor does what comes after it, when the frame means something else by then", TwoFrames,
          [&](CFrameScene& s) {
              s.Click(50, 50);
-             s.Tick(400);
+             s.Tick(200);
              FrameInvalidatePresses(s.Id("a"));
              clickAgain(s);
-             s.Tick(400);
+             s.Tick(200);
              s.Click(50, 50);  // the third of a triple click
              s.Tick(600);
              s.Click(50, 50);
@@ -230,6 +230,29 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
              s.Click(50, 50);
          },
          "a.hover+ a.hover- b.hover+ b.down0 b.up0 b.hover- a.hover+ a.down0 a.up0"},
+        {"whoever goes on in his own time gets through, as one who sells a bag of things", TwoFrames,
+         [&](CFrameScene& s) {
+             for (u32 press = 0; press < 5; ++press) {  // each second one is a double click by its time
+                 s.Move(50, 50);
+                 s.Press(0, press % 2 ? EVENT_MOUSE_DOUBLE_CLICK : 0);
+                 s.Release();
+                 s.Tick(50);
+                 change(s);
+                 s.Tick(350);
+                 s.Note("|");
+             }
+         },
+         "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | | a.down0 a.up0 |"},
+        {"his second try isn't the second half of the first", TwoFrames,
+         [&](CFrameScene& s) {
+             change(s);
+             s.Tick(200);
+             s.Click(50, 50);
+             s.Tick(400);
+             s.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+             s.Release();
+         },
+         "a.hover+ a.down0 a.up0"},
         {"what is held is let go of, and nothing is clicked", TwoFrames,
          [&](CFrameScene& s) {
              s.Move(50, 50);

@@ -298,10 +298,13 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
              ClickOn(InTrade(TRADE_CHILD_ACCEPT));
              EXPECT_FALSE(TakeSent<TradeCmdAccept>()) << "the click had set out for the other offer";
          }),
-         Shot("TradeChanged"), Do([] {
-             s_other->Pass(1.5f);
-             s_other->Ask(TradeCmdAccept{});
-         }),
+         Shot("TradeChanged"),
+         Do(
+             [] {
+                 s_other->Pass(1.5f);
+                 s_other->Ask(TradeCmdAccept{});
+             },
+             30),
          Click(TRADE_CHILD_ACCEPT), Until("the gold moves", [] { return ItemCliGetGold() == 1250 - 250 + 4; }), Do([] {
              EXPECT_FALSE(In(DLG_TRADE));
              EXPECT_EQ(CountOwn(u"Iron"), 27u);
