@@ -287,6 +287,19 @@ TEST_F(RealmGameDeathTest, WhoeverHoldsTheStickRunsOnAfterACastAndAFall) {
     Play(RunOnAfterACastAndAFall([] { GmWalkSetStick({0, 1}); }), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
+TEST_F(RealmGameDeathTest, AKeyLeadsOnWhenAFallHasEndedTheWayToAPlaceAhead) {
+    const auto runs = [] { return AgentGetVelocity(CharCliAgentGetControlled()) != Coord2f{}; };
+    Play({Do([] {
+              const Coord2f place = AgentGetPointXY(CharCliAgentGetControlled()) + CharCliGetCameraDir() * 2000.0f;
+              GmWalkWalkToPoint({place.x, place.y});
+          }),
+          Until("he is on his way", runs), Do([] { FightKnockDown(*GetRealmPlayer().agent, 1); }, 10), Do([] {
+              KeyOnDownEvent({'W', 0, 0});
+          }),
+          Until("he runs on", runs)},
+         {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
 TEST_F(RealmGameDeathTest, AClickOnTheGroundOutlastsTheKeyThatWasHeldBefore) {
     static constexpr Coord2f FAR_AHEAD{650, 430};
     Play({Do(

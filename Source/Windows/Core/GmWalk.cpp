@@ -246,7 +246,7 @@ void KeepWalking(u32 agentId, Coord2f position, const Steering& steering) {
     constexpr u32 SHARP_MS = 250, SLIGHT_MS = 500, CORRECTION_MS = 50;
     Keys& keys = s_walk.keys;
     const MarkerPoint& target = s_walk.target.point;
-    const Coord2f way = target.IsPlaced() ? Coord2f{target.x, target.y} - position : Coord2f{};
+    const Coord2f way = s_walk.target.isDirection ? Coord2f{target.x, target.y} - position : Coord2f{};
     const Coord2f direction = GetKeyDirection(steering), change = MathNormalize(way) - direction;
     const f32 bend = MathDot(change, change);
     if (LeavesSkillAlone(agentId, direction)) return;
