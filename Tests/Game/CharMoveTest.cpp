@@ -67,7 +67,9 @@ TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
         return 1;
     };
     CharCliMoveDirection({0, 1}, 500, 1, 0, false);
-    AgentAdvance(5000);
+    run.Receive(AgentMsgGoal{.agentId = 7, .point = {900, 1030}});  // the server doesn't get him so far
+    for (u32 i = 0; i < 5; ++i)
+        AgentAdvance(1000);
     ExpectAt(1000, 1100);
     run.TakeSentIds();
     CharCliStopMoving();

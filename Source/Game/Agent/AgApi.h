@@ -48,9 +48,10 @@ bool AgentGetDefData(u32 agentId, u32* definition, void** data);
 
 // ---- Prediction ----
 // The character that the player steers moves before the server answers. No goal: it stops, and looks into the
-// direction. The server's answers to such moves are then only compared with where it went.
+// direction. The server's answers to such moves are then only compared with where it went. Whoever steers it himself
+// isn't led elsewhere by them, only stopped.
 void AgentTurn(u32 agentId, Coord2f direction);  // its body looks there
-void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction);
+void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction, bool isSteered = false);
 void AgentYieldOwnMove(u32 agentId);  // from now on the server leads it: its words hold at once
 void AgentBreakOwnMove(u32 agentId);  // it can't go on, and stands where the server has stopped it
 bool AgentIsFollowing(u32 agentId);   // the server leads it to another agent

@@ -49,6 +49,7 @@ struct AgentOwn {
     u32 untilMs = 0;       // until then the answer is on its way
     AgentPoint goal = {};  // of the last move, or where it stopped
     EAgentMove kind = AGENT_MOVE_NONE;
+    bool isSteered = false;
 };
 
 struct AgentContext {

@@ -16,7 +16,7 @@ constexpr f32 AGREED = 48;  // so far its place may differ from the server's
 
 // ---- The player ----
 
-void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction) {
+void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction, bool isSteered) {
     AgentContext& context = AgentGetContext();
     const u32 index = AgentFind(context, agentId);
     if (index == AGENT_NO_PLACE) return;
@@ -25,7 +25,8 @@ void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord
                    .state = AGENT_OWN_AHEAD,
                    .untilMs = context.timeMs + PATIENCE_MS,
                    .goal = goal ? *goal : AgentPointOf(context.bodies[index]),
-                   .kind = goal ? kind : AGENT_MOVE_NONE};
+                   .kind = goal ? kind : AGENT_MOVE_NONE,
+                   .isSteered = isSteered};
     if (goal)
         AgentWalkTo(context, index, *goal, 0, kind);
     else
@@ -39,6 +40,7 @@ static const AgentReport* TakeLead(AgentContext& context, u32 index) {
     const bool isAnswered = std::exchange(context.own.state, AGENT_OWN_LED) == AGENT_OWN_ANSWERED;
     if (!isAnswered || index == AGENT_NO_PLACE) return nullptr;
     const CAgent& agent = context.agents[index];
+    if (context.own.isSteered && agent.report.kind) return nullptr;
     const Coord2f goal = agent.kind ? Coord2f{agent.goal.x, agent.goal.y} : context.bodies[index].point;
     const Coord2f apart = Coord2f{agent.report.goal.x, agent.report.goal.y} - goal;
     return MathDot(apart, apart) > AGREED * AGREED ? &agent.report : nullptr;

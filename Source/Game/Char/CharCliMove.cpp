@@ -55,7 +55,8 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     const bool isTurnedAside = MathLength(Coord2f{goal.x, goal.y} - end) > 1;
     controlled->lastSent = {end.x, end.y, goal.plane};
     controlled->isSteered = true;
-    AgentSetOwnMove(controlled->agentId, &goal, kind, kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
+    const Coord2f looksTo = kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir;
+    AgentSetOwnMove(controlled->agentId, &goal, kind, looksTo, true);
     if (isTurnedAside && kind == AGENT_MOVE_FORWARD)
         GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
     else
