@@ -284,7 +284,7 @@ void CAvAgent::CreateArt(u32 variant) {
 void CAvAgent::RefreshColor() {
     if (GrColor color; m_selectionArt && GetSelectionArt(TestFlags(AV_FLAG_SECOND_MARK), &color))
         MapOverlaySetColor(m_selectionArt, color);
-    OnFlagsChanged(m_flags, m_flags, true);
+    ShowLabelAnew();
 }
 
 void CAvAgent::ReleaseArt() {
