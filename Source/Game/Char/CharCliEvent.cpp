@@ -143,7 +143,7 @@ static void OnEvent(const CharMsgEvent& msg) {
             AgentBreakOwnMove(agent);
             if (CharControlled* const own = CharGetControlled(); own && own->agentId == agent) {
                 own->fellMs = TimeGetMs();
-                own->downMs = static_cast<u32>(std::clamp(number, 0.0f, 60.0f) * 1000);
+                own->downMs = static_cast<u32>(std::min(std::max(0.0f, number), 60.0f) * 1000);  // 0 for no number
             }
             return view.charKnockDown(agent, std::max(number, 0.0f));
 
