@@ -29,8 +29,11 @@ u32 GetSizeWithoutHenchmen(const Party& party) {
     return static_cast<u32>(PartyGetMembers(party).size()) + CountHeroes(party);
 }
 
+// Not one that has set out, though it stands here until its clients have heard of it.
 std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
-    const auto found = std::ranges::find_if(zone.parties, [=](const auto& party) { return party->number == number; });
+    const auto found = std::ranges::find_if(zone.parties, [=](const auto& party) {
+        return party->number == number && !std::ranges::all_of(party->players, &Player::isLeaving);
+    });
     return found == zone.parties.end() ? nullptr : *found;
 }
 
@@ -161,9 +164,10 @@ void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
 // ---- What players ask for ----
 
 bool CanForm(Player& player) {
-    const u32 fault = !player.zone->map.isOutpost ? TEXT_ONLY_IN_OUTPOSTS
-                      : PartyIsLeader(player)     ? 0
-                                                  : u32{TEXT_ONLY_LEADER};
+    const u32 fault = player.isLeaving              ? TEXT_NOT_NOW
+                      : !player.zone->map.isOutpost ? TEXT_ONLY_IN_OUTPOSTS
+                      : PartyIsLeader(player)       ? 0
+                                                    : u32{TEXT_ONLY_LEADER};
     if (fault) Refuse(player, fault);
     return !fault;
 }

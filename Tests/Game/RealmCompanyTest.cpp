@@ -269,6 +269,23 @@ TEST_F(RealmCompany, WhoeverTravelsOnBelongsToItNoMore) {
     EXPECT_EQ(anna->party->members, std::vector<const Account*>{anna.GetAccount()});
 }
 
+TEST_F(RealmCompany, NobodyJoinsWhoeverHasSetOut) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const auto accept = [&] { cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number}); };
+    const auto areApart = [&] { return anna->party->players.size() == 1 && cleo->party->players.size() == 1; };
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    anna.Ask(TO_THE_HOLLOW);
+    accept();
+    EXPECT_TRUE(areApart()) << "her client hasn't heard yet that she goes";
+    anna.FollowTravel();
+    anna.Ask(MissionCmdTravelToMap{.mapId = LANDING, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    anna.FollowTravel();
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(TO_THE_HOLLOW);
+    accept();
+    EXPECT_TRUE(areApart()) << "it was too late for that";
+}
+
 TEST_F(RealmCompany, WhoeverLosesHisConnectionStillBelongsToIt) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY), dora(m_realm, u"Dora Reed", QUAY);
     for (CTestPlayer* const guest : {&cleo, &dora}) {
