@@ -359,6 +359,10 @@ TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
                                           u"<b>No markup", u"Ida Reed", 1, 2, 7, searchId});
     };
     static constexpr auto entry = [](u32 type, u32 searchId) { return Search({PAGES, 0, 1, type, 1, searchId}); };
+    static constexpr auto tellsOfRequest = [] {
+        constexpr i32 CHILD_STATUS = 2;
+        return FrameIsShown(FrameGetChild(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP), CHILD_STATUS));
+    };
     Play({Do([] {
               post(70, 1, 1);
               post(71, 1, 2);
@@ -371,6 +375,10 @@ TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
           Click([] { return entry(1, 71); }), Do([] {
               EXPECT_GT(GetMiddle(entry(1, 71)).y, GetMiddle(entry(1, 70)).y);
               EXPECT_TRUE(FrameIsEnabled(Search({ACCEPT})) && FrameIsShown(Search({DECLINE})));
+              for (const u32 request : {PARTY_SEARCH_REQUEST_NONE, PARTY_SEARCH_REQUEST_FROM}) {
+                  ClientReceive(PartyMsgSearchRequest{.searchId = 71, .request = request});
+                  EXPECT_EQ(tellsOfRequest(), request == PARTY_SEARCH_REQUEST_FROM) << "the tip is open";
+              }
               post(72, 3, 4);
               EXPECT_TRUE(!entry(0, 72) && entry(3, 72) && !FrameIsShown(Search({PAGES, 0, 1, 0})));
               ClientReceive(PartyMsgSearchGone{.searchId = 71});

@@ -69,7 +69,6 @@ private:
         } else {
             const CtlImageListImage icon{sm_buttonImageList, 0};
             FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon);
-            FrameSetTip(m_frameId, ENTRY_STYLE_DETAIL, PtSearchPartyProc, m_searchId);
         }
         Refresh();
     }
@@ -123,6 +122,7 @@ private:
         ShowDistrict(*party);
         ShowDescription(*party);
         ShowRequests(*party);
+        if (!IsDetail()) FrameSetTip(m_frameId, ENTRY_STYLE_DETAIL, PtSearchPartyProc, m_searchId);  // also an open one
     }
     void SetLine(EChild child, u32 labelId, const char16_t* text) const {
         CtlTextMlSetCodedText(Child(child), IsDetail() ? TextEncodeIdArgs(labelId, {{TEXT_CODED1, text}}) : text);
