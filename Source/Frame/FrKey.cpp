@@ -40,6 +40,8 @@ TArray<KeyModal> s_modalStack;
 u32 s_imeLanguage;
 u32 s_pressedKey = NO_KEY;  // whose press a frame is handling
 bool s_isKeyLeft;           // by that frame
+u32 s_typingMs, s_typedMs;  // when the player began to type, and when he last has
+FrameId s_typedId;          // into this one
 
 struct KeyRemap {
     u32 table[KEYS];  // by key: what it is delivered as besides itself
@@ -150,6 +152,25 @@ bool Deliver(const EventKey& event, const KeyTarget& target) {
     return std::exchange(s_isKeyLeft, wasOuterLeft);
 }
 
+// Whoever types on doesn't mean the button of another window that has come up meanwhile. Escape is never wrong.
+bool IsMeant(const EventKey& event, const Frame* frame) {
+    constexpr u32 PAUSE_MS = 1000;
+    const u32 now = MouseGetTime();
+    const bool goesOn = now - s_typedMs <= PAUSE_MS;
+    const u32 typingMs = goesOn ? s_typingMs : now;
+    if (event.key != KEY_ESCAPE && frame && frame->m_changedMs && frame->m_parent) {
+        const Frame* const typed = FrameFind(goesOn ? s_typedId : 0);
+        const bool isNew = now - *frame->m_changedMs < now - typingMs + MOUSE_REACTION_MS;
+        if (isNew && !(typed && FrameRelationIsDescendant(frame->m_parent, typed))) return false;  // the pause goes on
+    }
+    if (!event.repeat) {
+        s_typingMs = typingMs;
+        s_typedMs = now;
+        s_typedId = frame ? frame->m_id : 0;
+    }
+    return true;
+}
+
 void LeaveGamepadMode() {
     if (GamepadMsSinceInput() >= GAMEPAD_REST_MS) FrameSetGamepadMode(false, -1);
 }
@@ -200,6 +221,7 @@ void KeyOnDownEvent(const EventKey& event) {
     }
     Frame* const focus = s_focus;
     const KeyTarget target = FindTarget(event, focus);
+    if (!IsMeant(event, target.frame)) return;
     if (!Deliver(event, target) || target.frame != focus) return;
     if (const KeyTarget next = FindTarget(event, nullptr); next.frame != focus) Deliver(event, next);
 }

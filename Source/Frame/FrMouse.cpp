@@ -258,11 +258,10 @@ void CloseEphemerals(FrameId hitId) {
 // for what the first one has hit, which may have closed since or slid away. And nobody means what has come under his
 // pointer only just now. Whoever clicks again after he could see that does mean it.
 bool IsMeant(const EventMouse& event, FrameId hitId) {
-    constexpr u32 REACTION_MS = 300;
     constexpr f32 RADIUS = 5;
     if (event.button) return true;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
-    const bool isSoon = s_now - std::exchange(s_clickedMs, s_now) < REACTION_MS && std::abs(way.x) <= RADIUS &&
+    const bool isSoon = s_now - std::exchange(s_clickedMs, s_now) < MOUSE_REACTION_MS && std::abs(way.x) <= RADIUS &&
                         std::abs(way.y) <= RADIUS;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
@@ -270,7 +269,7 @@ bool IsMeant(const EventMouse& event, FrameId hitId) {
     const FrameId id = hit ? hit->m_id : 0;
     s_isRepeated = event.flags & EVENT_MOUSE_DOUBLE_CLICK || (isSoon && s_isRepeated);
     if (s_isRepeated) return id == s_clickedId;
-    s_isRepeated = hit && hit->m_changedMs && s_now - *hit->m_changedMs < REACTION_MS;
+    s_isRepeated = hit && hit->m_changedMs && s_now - *hit->m_changedMs < MOUSE_REACTION_MS;
     s_clickedId = s_isRepeated ? 0 : id;
     return !s_isRepeated;
 }
@@ -439,6 +438,10 @@ void MouseUpdate(u32 nowMs) {
 
 void MouseInvalidate() {
     s_flags |= MOUSE_FLAG_DIRTY;
+}
+
+u32 MouseGetTime() {
+    return s_now;
 }
 
 bool MouseCancelKey(u32 key) {

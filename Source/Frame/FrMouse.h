@@ -12,6 +12,8 @@ struct Frame;
 // Beside the mouse flags of every frame: a double click may begin on this one and end on its parent, or the other way.
 constexpr u32 FRAME_MOUSE_OF_PARENT = 0x80;
 
+constexpr u32 MOUSE_REACTION_MS = 300;  // which people need to see that something has changed
+
 struct FrameMousePart {
     u32 m_mouseFlags = FRAME_MOUSE_DEFAULT;
     u32 m_buttonState = 0;  // buttons pressed on the frame and not yet released
@@ -28,6 +30,7 @@ void MouseOnWheelEvent(const EventMouse& event);
 
 void MouseUpdate(u32 nowMs);   // once a drawn frame: what lies under a resting pointer may have changed
 void MouseInvalidate();        // it has
+u32 MouseGetTime();            // of the frame that was drawn last
 bool MouseCancelKey(u32 key);  // Escape ends a drag or closes a menu
 
 void MouseOnFrameCreated(Frame* frame);

@@ -42,8 +42,8 @@ void GmViewAskSellOrDrop(FrameId view, u32 itemId) {
     }
     const bool isOffered = std::ranges::count(TradeCliGetPlayerOffer().items, itemId, &TradeItem::itemId);
     if (!isOffered && TimeGetMs() - g_gmView.lastTradeMs >= WARY_MS) return CharCliDropItem(itemId);
-    GmItemAsk(view, CONTROL_ASK_DROP_TRADED, GM_ITEM_ASK_YES_NO | DLG_MSG_STYLE_IMAGE_0,
-              GmItemTextAbout(isOffered ? TEXT_OFFERED : TEXT_JUST_TRADED, itemId), itemId);
+    DlgMsgInvalidatePresses(GmItemAsk(view, CONTROL_ASK_DROP_TRADED, GM_ITEM_ASK_YES_NO | DLG_MSG_STYLE_IMAGE_0,
+                                      GmItemTextAbout(isOffered ? TEXT_OFFERED : TEXT_JUST_TRADED, itemId), itemId));
 }
 
 void Drop(u32 itemId, u32 quantity) {

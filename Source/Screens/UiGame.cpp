@@ -662,6 +662,7 @@ void CGame::OnServerText(const UiMsgText& message) {
                                    UiCtlDlgMsgProc, message.text);
     FrameSubclass(id, UiCtlDlgProc);
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
+    DlgMsgInvalidatePresses(id);
 }
 
 void CGame::OnServerQuestion(const UiMsgQuestion& message) {
@@ -671,6 +672,7 @@ void CGame::OnServerQuestion(const UiMsgQuestion& message) {
     FrameSubclass(id, UiCtlDlgProc);
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
+    DlgMsgInvalidatePresses(id);
 }
 
 void CGame::OnGameLeave(const UiMsgGameLeave& leave) {

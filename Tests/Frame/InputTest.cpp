@@ -568,6 +568,61 @@ TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
     RunFrameCases(cases);
 }
 
+TEST(FrameKey, WhoeverTypesOnDoesntMeanWhatHasComeUpMeanwhile) {
+    const auto setup = [](CFrameScene& s) {
+        s.Add("a", "", {0, 0, 100, 100});
+        s.Add("box", "", {200, 0, 300, 100});
+        s.Add("b", "box", {0, 0, 100, 100});
+        FrameSetFocus(s.Id("a"));
+        FrameRegisterKey(s.Id("b"), KEY_SPACE, FRAME_KEY_PRIORITY);
+        FrameRegisterKey(s.Id("b"), KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        s.Tick(5000);
+    };
+    const auto type = [](CFrameScene& s, u32 key) {
+        s.KeyDown(key);
+        s.KeyUp(key);
+        s.Tick(400);
+    };
+    const FrameCase cases[] = {
+        {"a blank between two words, until he pauses", setup,
+         [&](CFrameScene& s) {
+             type(s, 'A');
+             FrameInvalidatePresses(s.Id("b"));
+             for (const u32 key : {u32{KEY_SPACE}, u32{'B'}, u32{KEY_SPACE}})
+                 type(s, key);
+             s.Tick(1000);
+             type(s, KEY_SPACE);
+         },
+         "a.key65 a.keyup65 a.key66 a.keyup66 b.key21 b.keyup21"},
+        {"his first key, when nobody can have seen it yet", setup,
+         [&](CFrameScene& s) {
+             FrameInvalidatePresses(s.Id("b"));
+             s.Tick(200);
+             type(s, KEY_SPACE);
+             s.Tick(1000);
+             type(s, KEY_SPACE);
+         },
+         "b.key21 b.keyup21"},
+        {"one that changes with each press", setup,
+         [&](CFrameScene& s) {
+             for (u32 i = 0; i < 2; ++i) {
+                 type(s, KEY_SPACE);
+                 FrameInvalidatePresses(s.Id("b"));
+                 s.Tick(400);
+             }
+         },
+         "b.key21 b.keyup21 b.key21 b.keyup21"},
+        {"Escape is always meant", setup,
+         [&](CFrameScene& s) {
+             type(s, 'A');
+             FrameInvalidatePresses(s.Id("b"));
+             type(s, KEY_ESCAPE);
+         },
+         "a.key65 a.keyup65 b.key9 b.keyup9"},
+    };
+    RunFrameCases(cases);
+}
+
 TEST(FrameKey, CommandsComeFromTheRemapTable) {
     CFrameScene scene;
     TwoFrames(scene);

@@ -213,7 +213,7 @@ TEST_F(GameViewDeathTest, WithoutItsMapSheWalksOnBareGround) {
           Until("the login", CInGame::ClickPlay), Until("the game", CInGame::IsInGame), Do([] {
               EXPECT_TRUE(MapIsDefault());
               ASSERT_TRUE(message());
-              ClickOn(FrameGetChild(message(), CHILD_OK));
+              CtlBtnClick(FrameGetChild(message(), CHILD_OK));
           }),
           Do([] {
               EXPECT_FALSE(message());

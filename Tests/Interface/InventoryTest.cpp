@@ -219,7 +219,14 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
                            GmCtlItemGetItem(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND)) == FindItem(FILE_ITEM_SHIELD);
                 }),
           Do([] { Drag(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND), GetBagButton(1)); }),
-          Until("the shield is in the pouch", [] { return ItemCliGetBagItemCount(1) == 1; }), Do([] {
+          Until("the shield is in the pouch", [] { return ItemCliGetBagItemCount(1) == 1; }),
+          Do([] { Drag(GetCellOf(FILE_ITEM_TUSK), GetBagButton(INV_BAGS_CHILD_TRASH)); }),
+          Do([] { PressKey(KEY_SPACE); }),  // to attack
+          Do([] {
+              EXPECT_TRUE(FrameGetChild(GetBagButton(INV_BAGS_CHILD_TRASH), 0)) << "he can't have read the question";
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] {
               Drag(GetBagButton(0), GetBagButton(INV_BAGS_CHILD_TRASH));
               EXPECT_FALSE(FrameGetChild(GetBagButton(INV_BAGS_CHILD_TRASH), 0));  // the backpack stays
               for (const i32 button : {DLG_MSG_CHILD_BTN_2, DLG_MSG_CHILD_BTN_5}) {

@@ -233,6 +233,24 @@ TEST_F(SessionDeathTest, TheQuestionWhetherOneLeavesAGameEndsWithIt) {
           Do([] { EXPECT_FALSE(isAsked()); })});
 }
 
+TEST_F(SessionDeathTest, WhoTypesOnHasntAnsweredTheRealm) {
+    static constexpr auto isAsked = [] { return UiGameGetScreen(GAME_CHILD_SERVER_QUESTION) != 0; };
+    Play({Do([] {
+              MissionMsgQuestion question{.word = 0, .codedText = {}};
+              StrCopy(question.codedText, TextEncodeId(TEXT_YES), arrsize(question.codedText));
+              PressKey(KEY_ENTER);
+              TypeText(u"so");
+              ClientReceive(question);
+              EXPECT_TRUE(isAsked());
+              PressKey(KEY_SPACE);
+          }),
+          Do([] {
+              EXPECT_TRUE(isAsked());
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] { EXPECT_FALSE(isAsked()); })});
+}
+
 TEST_F(SessionDeathTest, TheWayBackLeadsToWhereThePartyHasGone) {
     Play({Do([] {
               Player& player = GetRealmPlayer();

@@ -248,6 +248,11 @@ void DlgMsgSetBtnText(FrameId frameId, i32 childCode, const char16_t* codedText)
     }
 }
 
+void DlgMsgInvalidatePresses(FrameId frameId) {
+    for (i32 code = DLG_MSG_CHILD_BTN_2; code <= DLG_MSG_CHILD_BTN_6; ++code)
+        if (const FrameId btnId = FrameGetChild(frameId, code)) FrameInvalidatePresses(btnId);
+}
+
 void DlgMsgSetImageList(HFrameImageList imageList) {
     ASSERT(imageList);
     HandleCloseSafe(std::exchange(s_imageList, HandleDuplicate(imageList)));

@@ -64,5 +64,6 @@ struct DlgMsgProcs {  // classes that a skin adds to the buttons and to the view
 bool DlgMsgIsChecked(FrameId frameId);
 void DlgMsgSetText(FrameId frameId, const char16_t* codedText);
 void DlgMsgSetBtnText(FrameId frameId, i32 childCode, const char16_t* codedText);  // nothing when it has no such button
+void DlgMsgInvalidatePresses(FrameId frameId);  // it may have come while the player clicks or types on
 
 void DlgMsgSetImageList(HFrameImageList imageList);  // the pictures of all boxes

@@ -287,7 +287,8 @@ class CPtFormationWindow : public CUiCtl {
     }
     void OnEnterAnswer(const UiMsgPartyEnterAnswer& answer) {
         if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
-            UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text));
+            DlgMsgInvalidatePresses(
+                UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text)));
         m_isSelecting = false;  // no list will come
         EndWaiting();
     }
