@@ -10,19 +10,21 @@ namespace {
 
 // ---- Hit tests ----
 
-// Frames from the topmost down to the first modal one. Handlers are asked on the way and may change what is
-// drawn: then the walk begins again, but not without end.
+// Frames from the topmost down, and whether a modal one above shuts them out. Handlers are asked on the way and may
+// change what is drawn: then the walk begins again, but not without end.
 template <class Visit>
 void WalkFromTop(Visit visit) {
     for (u32 attempt = 0; attempt < 4; ++attempt) {
         const std::span<Frame* const> frames = FrameCacheGetFrames();
         const u32 change = FrameCacheGetChange();
+        bool isShutOut = false;
         for (std::size_t index = frames.size(); index--;) {
             Frame* frame = frames[index];
             const bool modal = frame->m_styles & FRAME_STYLE_MODAL;
-            if (visit(frame)) return;
+            if (visit(frame, isShutOut)) return;
             if (change != FrameCacheGetChange()) break;
-            if (modal || !index) return;
+            if (!index) return;
+            isShutOut |= modal;
         }
         if (frames.empty()) return;
     }
@@ -33,8 +35,10 @@ FrameId HitTest(Coord2f point, u32 mask, u32* element, Flags flagsOf) {
     ASSERT(element);
     FrameId hitId = 0;
     *element = FRAME_ELEMENT_NONE;
-    WalkFromTop([&](Frame* frame) {
+    WalkFromTop([&](Frame* frame, bool isShutOut) {
         if ((flagsOf(frame) & mask) != mask) return false;
+        if (isShutOut && !(frame->m_mouseFlags & FRAME_MOUSE_ALWAYS))
+            return FrameRectContains(frame->m_outerRect, point);  // it covers whatever lies below
         const FrameId id = frame->m_id;
         *element = FrameRectHitTest(frame, point);
         if (*element) hitId = id;
@@ -132,7 +136,8 @@ FrameId FrameFindNearest(Coord2f point, f32 radius, u32 mouseFlags, u32* element
                rect.top <= bestRect.top;
     };
     *element = FRAME_ELEMENT_NONE;
-    WalkFromTop([&](Frame* frame) {
+    WalkFromTop([&](Frame* frame, bool isShutOut) {
+        if (isShutOut) return true;
         // What lies behind the best frame can't be meant.
         if (FrameFind(bestId) && frame->m_drawOrder < bestOrder && liesInBest(frame->m_outerRect)) return false;
         if ((frame->m_mouseFlags & mouseFlags) != mouseFlags) return false;

@@ -11,6 +11,7 @@ struct Frame;
 
 // Beside the mouse flags of every frame: a double click may begin on this one and end on its parent, or the other way.
 constexpr u32 FRAME_MOUSE_OF_PARENT = 0x80;
+constexpr u32 FRAME_MOUSE_ALWAYS = 0x100;  // no modal frame shuts it out
 
 constexpr u32 MOUSE_REACTION_MS = 300;  // which people need to see that something has changed
 

@@ -7,6 +7,7 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
+#include "Frame/FrMouse.h"
 #include "Game/Chat/ChatLog.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
@@ -193,6 +194,8 @@ void OnCreate(FrameId frameId) {
     FrameCreate(frameId, BUTTON | UI_TITLE_BUTTON_STYLE_RESTORE, UI_ROOT_BTN_RESTORE, UiTitleButtonProc, {},
                 u"BtnRestore");
     FrameCreate(frameId, BUTTON | UI_TITLE_BUTTON_STYLE_MINIMIZE, UI_ROOT_BTN_MIN, UiTitleButtonProc, {}, u"BtnMin");
+    for (const i32 button : {UI_ROOT_BTN_EXIT, UI_ROOT_BTN_RESTORE, UI_ROOT_BTN_MIN})
+        FrameSetMouseFlags(FrameGetChild(frameId, button), FRAME_MOUSE_ALWAYS, 0);  // like those of a window's frame
     FrameSetLayer(FrameCreate(frameId, 0, UI_ROOT_GAME, UiGameFrameProc, {}, u"Game"), -1);
     for (const FrameMsgProc proc : {UiRootMenuProc, UiRootUrlProc, UiRootChatProc, UiRootNetProc, UiRootNoticeProc})
         FrameSubclass(frameId, proc);

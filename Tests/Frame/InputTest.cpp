@@ -99,6 +99,19 @@ TEST(FrameMouse, GoesToTheFrameUnderThePointerOrTheHolder) {
              s.Add("m", "", {0, 0, 10, 10}, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP);
          },
          [](CFrameScene& s) { s.Click(50, 50); }, ""},
+        {"but for what is always there and lies open",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             for (const char* name : {"a", "b"})
+                 FrameSetMouseFlags(s.Id(name), FRAME_MOUSE_ALWAYS, 0);
+             s.Add("c", "", {200, 0, 300, 100}, FRAME_STYLE_POPUP);
+             s.Add("m", "", {0, 0, 10, 10}, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP);
+         },
+         [](CFrameScene& s) {
+             s.Click(50, 50);
+             s.Click(250, 50);
+         },
+         "a.hover+ m.active- a.down0 a.up0 a.hover-"},
         {"a frame that appears under a resting pointer is hovered", TwoFrames,
          [](CFrameScene& s) {
              s.Move(50, 50);
