@@ -322,6 +322,15 @@ TEST_F(CharacterDeathTest, LiveFromTheirCreationToTheirDeletion) {
               },
               [] { return UiCardSelectGetSelected(GetCards(PROFESSION)) == 0; }),
           Step(
+              "go back, and see it", [] { CtlBtnClick(FrameGetChild(s_dialogId, 13)); },
+              [] {
+                  static const u32 s_startMs = PlatTimeMs();
+                  return PlatTimeMs() - s_startMs > 500;
+              }),
+          Step(
+              "go on with a double click", [] { DoubleClickOn(FrameGetChild(s_dialogId, 12)); },
+              [] { return FrameIsVisible(FrameGetChild(s_dialogId, PROFESSION)); }),
+          Step(
               "choose a name",
               [] {
                   for (u32 state = CREATE_STATE_PROFESSION; state < CREATE_STATE_NAME; ++state)

@@ -179,6 +179,7 @@ private:
             if (!id && !isWanted) continue;
             if (!id) id = CreateChild(code);
             FrameShow(id, isWanted);
+            if (code >= CHILD_CANCEL && code <= CHILD_PREV) FrameInvalidatePresses(id);  // it leads elsewhere now
             if (isWanted && child.takesFocus) FrameSetFocus(id);
         }
         CtlTextSetCodedText(Child(CHILD_TITLE), TextEncodeId(s_states[state].titleId));
