@@ -700,6 +700,10 @@ TEST_F(BuildDeathTest, TemplatesAreRenamedDeletedAndTyped) {
             const TemplateData own{ACCOUNT_TEMPLATE_TYPE_SKILL, TemplatesSkillDataFromAgent(Anna())};
             TypeText(u' ' + std::u16string(own.Encode()) + u' ');  // with what stood around it
             EXPECT_TRUE(canApply());
+            PressKey(KEY_ESCAPE);
+            EXPECT_FALSE(FrameGetFocus());
+            PressKey(KEY_ESCAPE);
+            EXPECT_FALSE(Dialog(DLG_TEMPLATES_CODE_SKILL));
         }),
     });
 }

@@ -48,6 +48,7 @@ public:
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         static_assert(CTL_BTN_NOTIFY_CLICK == CTL_EDIT_NOTIFY_CHANGED);
+        if (notify.notifyId == CTL_EDIT_NOTIFY_ENTER || notify.notifyId == CTL_EDIT_NOTIFY_ESCAPE) FrameSetFocus(0);
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         switch (notify.childCode) {
             case TEMPLATES_CHILD_CLOSE:
