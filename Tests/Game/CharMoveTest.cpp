@@ -77,6 +77,25 @@ TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
     g_agentWays = {};
 }
 
+TEST(CharMove, WhomAWallHasTurnedAsideSaysWhereHeGetsUntilHeStops) {  // the server may have gone round the other side
+    CCharRun run;
+    run.Enter();
+    g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f, u32, AgentPoint* corners) -> u32 {
+        corners[0] = {start.x, 1100, 0};
+        return 1;
+    };
+    CharCliMoveDirection({0, 1}, 500, 1, 0, false);
+    EXPECT_EQ(run.TakeSent<CharAskMoveTo>().point[1], 1100);
+    g_agentWays = {};
+    CharCliMoveDirection({1, 0}, 500, 1, 0, false);
+    EXPECT_EQ(run.TakeSent<CharAskMoveTo>().point[0], 1500);
+    AgentAdvance(100);
+    CharCliStopMoving();
+    run.TakeSentIds();
+    CharCliMoveDirection({1, 0}, 500, 1, 0, false);
+    EXPECT_EQ(run.TakeSent<CharAskMove>().distance, 500);
+}
+
 TEST(CharMove, NobodyAsksForAPlaceThatHeCannotReach) {  // the server might know a way there, and his company with it
     CCharRun run;
     run.Enter();

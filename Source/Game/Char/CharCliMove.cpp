@@ -49,15 +49,15 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     const AgentPoint goal = taken ? corners[taken - 1] : start;
     const f32 length = MathLength(Coord2f{goal.x - start.x, goal.y - start.y});
     if (taken < count) distance = length;
-    // Whom a wall turns aside, or a corner holds, says where he gets, and where he stops: on its coarser ground the
-    // server would find another way along it, or past it.
+    // Whom a wall turns aside, or a corner holds, says from then on where he gets, and where he stops: on its coarser
+    // ground the server would find another way along it, or past it, and go on beside him.
     const Coord2f end{start.x + direction.x * distance, start.y + direction.y * distance};
-    const bool isTurnedAside = MathLength(Coord2f{goal.x, goal.y} - end) > 1;
+    controlled->hasSlid |= MathLength(Coord2f{goal.x, goal.y} - end) > 1;
     controlled->lastSent = {end.x, end.y, goal.plane};
     controlled->isSteered = true;
     const Coord2f looksTo = kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir;
     AgentSetOwnMove(controlled->agentId, &goal, kind, looksTo, true);
-    if (isTurnedAside && kind == AGENT_MOVE_FORWARD)
+    if (controlled->hasSlid && kind == AGENT_MOVE_FORWARD)
         GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
     else
         GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = length, .kind = kind});
@@ -81,6 +81,7 @@ void CharCliStopMoving() {
     if (!controlled || AgentIsFollowing(controlled->agentId)) return;  // only his own walks end with a key
     const AgentPoint point = AgentGetPoint(controlled->agentId);
     const Coord2f left{point.x - controlled->lastSent.x, point.y - controlled->lastSent.y};
+    controlled->hasSlid = false;
     if (MathDot(left, left) < 1 && point.plane == controlled->lastSent.plane) return;
     controlled->lastSent = point;
     AgentSetOwnMove(controlled->agentId, nullptr, AGENT_MOVE_NONE, {});
