@@ -29,7 +29,7 @@ std::vector<f64> CApart::Measure() const {
     fs::create_symlink(fs::path(program).replace_filename("Qz.snapshot"), home + "/Qz.snapshot");
     const std::string command = "exec timeout 600 env -u DISPLAY HOME=" + home + " XDG_CONFIG_HOME=" + home +
                                 " XDG_DATA_HOME=" + home + " XDG_RUNTIME_DIR=" + home +
-                                " BENCH_PROGRAMS=" + program.parent_path().native() + " " + home + "/Qz --apart " +
+                                " BENCH_PROGRAMS='" + program.parent_path().native() + "' " + home + "/Qz --apart " +
                                 m_name;
     std::vector<f64> results;
     if (std::FILE* const output = popen(command.c_str(), "r")) {
