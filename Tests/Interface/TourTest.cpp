@@ -252,7 +252,7 @@ const TourStop STOPS[] = {
     {"FoesLeft",
      {.mapId = LANDING},
      {Click(GetHardModeButton), Until("the foes are stronger", PartyCliGetMode), Click(GetEnterButton),
-      Until("he is asked", [] { return InParty({10}) != 0; }), Press(KEY_ENTER)},
+      Until("he is asked", [] { return InParty({10}) != 0; }), Do([] {}, 12), Press(KEY_ENTER)},  // has read it
      [] { return MissionCliGetMapId() == HOLLOW && CharCliGetObjectiveCount(); }},
     {"NoticeBoard",
      {.mapId = QUAY},
