@@ -47,10 +47,10 @@ bool Reveal(Player& player, f32 radius) {  // true: something is new
     return isNew;
 }
 
-void Tell(Player& player) {
-    CharMsgExplored explored{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
-    std::ranges::copy(GetExplored(player), explored.words);
-    player.session->Say(explored);
+void Tell(const Player& player, const std::vector<u32>& explored) {
+    CharMsgExplored message{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
+    std::ranges::copy(explored, message.words);
+    player.session->Say(message);
 }
 
 void TellAll(Player& player) {
@@ -59,7 +59,7 @@ void TellAll(Player& player) {
     explored.resize(WORDS);
     const bool isAtHome = isFirstGame && &explored == &player.sheet.explored;
     Reveal(player, SIGHT + (isAtHome ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
-    Tell(player);
+    Tell(player, explored);
 }
 
 // ---- Places ----
@@ -79,7 +79,7 @@ void Visit(Player& player) {
 }
 
 void Live(Player& player) {
-    if (Reveal(player, SIGHT)) Tell(player);
+    if (Reveal(player, SIGHT)) Tell(player, GetExplored(player));
 }
 
 const CGameModule s_module({}, {.live = Live, .arrive = [](Player& player) {
@@ -104,8 +104,13 @@ u32 ExploreCount(const Sheet& sheet) {
     return count(sheet.explored) + (elsewhere == sheet.notes.end() ? 0 : count(elsewhere->second));
 }
 
-void ExploreShowAll(const Player& player) {
-    CharMsgExplored explored{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
-    std::fill_n(explored.words, WORDS, ~0u);
-    player.session->Say(explored);
+void ExploreShowWatched(Player& player) {
+    constexpr f32 LAND = CGround::CELLS * CGround::CELL_SIZE / MAP_UNIT;  // on each side
+    const Coord2f corner = player.zone->map.onWorldMap;                   // in the south-west
+    std::vector<u32> explored = GetExplored(player);
+    explored.resize(WORDS);
+    for (u32 y = GetCell(corner.y - LAND - SIGHT, ROWS); y <= GetCell(corner.y + SIGHT, ROWS); ++y)
+        for (u32 x = GetCell(corner.x - SIGHT, COLUMNS); x <= GetCell(corner.x + LAND + SIGHT, COLUMNS); ++x)
+            explored[(y * COLUMNS + x) / 32] |= 1u << x % 32;
+    Tell(player, explored);
 }

@@ -5,4 +5,4 @@
 
 bool ExploreKnows(const Player& player, u32 mapId);  // he has been there, and so may see it on his world map
 u32 ExploreCount(const Sheet& sheet);                // how many cells of the maps
-void ExploreShowAll(const Player& player);           // while he only watches
+void ExploreShowWatched(Player& player);             // what he knows, and the land on which he watches others

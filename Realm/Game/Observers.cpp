@@ -281,7 +281,7 @@ void ObserverEnter(Player& player) {
     session.Say(AgentMsgTime{.ms = static_cast<u32>(zone.now * 1000)});
     for (const auto& [id, agent] : zone.agents)
         zone.Show(session, agent);
-    ExploreShowAll(player);
+    ExploreShowWatched(player);
     IntroduceTeams(player);
     AchievementsTell(player);
 

@@ -22,6 +22,7 @@
 #include "Windows/Core/GmCam.h"
 #include "Windows/Observe/ObInternal.h"
 #include "Windows/Observe/ObRandomPool.h"
+#include "Windows/WorldMap/GmMapFog.h"
 
 namespace {
 
@@ -228,13 +229,19 @@ TEST_F(ObserveDeathTest, WhoWatchesSpeaksToTheOthersWhoDoAndAtHomeToAllAgain) {
 }
 
 TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
-    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(), Watch(),
-          UntilWatching(),
+    Play({Do([] {
+              s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1);
+              std::ranges::fill(GetRealmPlayer().sheet.explored, 0u);
+          }),
+          Open(), Choose(), Watch(), UntilWatching(),
           Do(
               [] {
                   EXPECT_FALSE(CharCliAgentGetControlled());
                   EXPECT_TRUE(GetObservedParties() && FrameIsShown(GetObservedParties()));
                   EXPECT_EQ(MissionCliGetReturnMap(), 0u);
+                  const Coord2f corner = (*s_other)->zone->map.onWorldMap;
+                  EXPECT_TRUE(MapIsExplored(corner + Coord2f{10, -10})) << "where he may lead her";
+                  EXPECT_FALSE(MapIsExplored(corner - Coord2f{200, 0})) << "where she has never been";
                   PrefSetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH, true);
               },
               30),
