@@ -53,6 +53,7 @@ u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
 FrameId s_clickedId;     // under the pointer when the left button went down for a first time
+FrameId s_changedId;     // the same, once it means something else
 Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
 bool s_isRepeated;         // that was a second half, or not meant, or has followed such a one at once
@@ -256,8 +257,8 @@ void CloseEphemerals(FrameId hitId) {
 
 // Whether the player can have meant what he hits. The second half of a double click, and what follows it at once, is
 // for what the first one has hit, which may have closed since or slid away. And nobody means what has come under his
-// pointer only just now. Whoever clicks again after he could see that does mean it.
-bool IsMeant(const EventMouse& event, FrameId hitId) {
+// pointer only just now. Whoever clicks again after he could see that does mean it, and begins anew.
+bool IsMeant(EventMouse& event, FrameId hitId) {
     constexpr f32 RADIUS = 5;
     if (event.button) return true;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
@@ -267,10 +268,13 @@ bool IsMeant(const EventMouse& event, FrameId hitId) {
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const FrameId id = hit ? hit->m_id : 0;
+    const bool isNew = hit && hit->m_changedMs && s_now - *hit->m_changedMs < MOUSE_REACTION_MS;
+    if (id && id == s_changedId && !isNew) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
     s_isRepeated = event.flags & EVENT_MOUSE_DOUBLE_CLICK || (isSoon && s_isRepeated);
     if (s_isRepeated) return id == s_clickedId;
-    s_isRepeated = hit && hit->m_changedMs && s_now - *hit->m_changedMs < MOUSE_REACTION_MS;
-    s_clickedId = s_isRepeated ? 0 : id;
+    s_isRepeated = isNew;
+    s_clickedId = isNew ? 0 : id;
+    s_changedId = 0;
     return !s_isRepeated;
 }
 
@@ -566,7 +570,7 @@ bool FrameQueryMouseButton(u32 button) {
 void FrameInvalidatePresses(FrameId frameId) {
     Frame* const frame = FrameFromId(frameId);
     frame->m_changedMs = s_now;
-    if (s_clickedId == frameId) s_clickedId = 0;
+    if (s_clickedId == frameId) s_changedId = std::exchange(s_clickedId, 0);
     for (u32 index = 0; index < s_pressed.Count(); ++index)
         if (s_pressed[index].frame == frame && !s_pressed[index].button) return TakeButton(index);
 }

@@ -232,6 +232,17 @@ TEST(FrameMouse, BothHalvesOfADoubleClickAreForTheSameFrame) {
 
 TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
     const auto change = [](CFrameScene& s) { FrameInvalidatePresses(s.Id("a")); };
+    const auto sell = [&](CFrameScene& s, u32 answerMs, u32 heardEach) {
+        for (u32 press = 0; press < 4; ++press) {  // each second one is a double click by its time
+            s.Move(50, 50);
+            s.Press(0, press % 2 ? EVENT_MOUSE_DOUBLE_CLICK : 0);
+            s.Release();
+            s.Tick(answerMs);
+            if (press % heardEach == 0) change(s);
+            s.Tick(400 - answerMs);
+            s.Note("|");
+        }
+    };
     const FrameCase cases[] = {
         {"a press that had set out before", TwoFrames,
          [&](CFrameScene& s) {
@@ -243,19 +254,11 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
              s.Click(50, 50);
          },
          "a.hover+ a.hover- b.hover+ b.down0 b.up0 b.hover- a.hover+ a.down0 a.up0"},
-        {"whoever goes on in his own time gets through, as one who sells a bag of things", TwoFrames,
-         [&](CFrameScene& s) {
-             for (u32 press = 0; press < 5; ++press) {  // each second one is a double click by its time
-                 s.Move(50, 50);
-                 s.Press(0, press % 2 ? EVENT_MOUSE_DOUBLE_CLICK : 0);
-                 s.Release();
-                 s.Tick(50);
-                 change(s);
-                 s.Tick(350);
-                 s.Note("|");
-             }
-         },
-         "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | | a.down0 a.up0 |"},
+        {"whoever goes on in his own time is heard each time, as one who sells a bag of things", TwoFrames,
+         [&](CFrameScene& s) { sell(s, 50, 1); },
+         "a.hover+ a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 |"},
+        {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 150, 2); },
+         "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | |"},
         {"his second try isn't the second half of the first", TwoFrames,
          [&](CFrameScene& s) {
              change(s);
