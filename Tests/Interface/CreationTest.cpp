@@ -122,6 +122,20 @@ TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
          {.dims = {1024, 768}, .entersGame = false});
 }
 
+TEST_F(CreationDeathTest, EachEnterLeadsOn) {
+    Play({Until("the kind of character",
+                [isAsked = false]() mutable {
+                    isAsked = isAsked || AskForCreation();
+                    return FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE) != 0;
+                }),
+          Do([] { PressKey(KEY_ENTER); }), Until("the campaigns", [] { return Find({NEXT}) != 0; }), Do([] {
+              EXPECT_FALSE(Find({BACK}));
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(Find({BACK})) << "this Enter was for the page that the last one has opened";
+          })},
+         {.entersGame = false});
+}
+
 // Whatever a server says the new character wears.
 TEST_F(CreationDeathTest, WearsAnItemWithoutAModel) {
     Play({OpenCreation(), Do([] {

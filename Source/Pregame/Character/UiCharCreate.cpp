@@ -179,7 +179,6 @@ private:
             if (!id && !isWanted) continue;
             if (!id) id = CreateChild(code);
             FrameShow(id, isWanted);
-            if (code >= CHILD_CANCEL && code <= CHILD_PREV) FrameInvalidatePresses(id);  // it leads elsewhere now
             if (isWanted && child.takesFocus) FrameSetFocus(id);
         }
         CtlTextSetCodedText(Child(CHILD_TITLE), TextEncodeId(s_states[state].titleId));
@@ -211,7 +210,10 @@ private:
 
     void GoTo(u32 state) {
         UiPlaySound(CR_SOUND_CLICK);
-        if (state < CREATE_STATES) m_context->SetState(state);
+        if (state >= CREATE_STATES) return;
+        m_context->SetState(state);
+        for (i32 code = CHILD_CANCEL; code <= CHILD_PREV; ++code)
+            if (const FrameId id = Child(code)) FrameInvalidatePresses(id);  // it leads elsewhere now
     }
 
     void Create() {
