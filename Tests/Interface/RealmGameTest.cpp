@@ -333,6 +333,24 @@ TEST_F(RealmGameDeathTest, WhoeverRunsAgainstAWallIsThereForTheRealmToo) {
     Play(std::move(steps), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
+// He presses against a house and looks a little to the left and to the right.
+TEST_F(RealmGameDeathTest, WhoeverPressesAgainstAHouseIsThereForTheRealmToo) {
+    std::vector<GameStep> steps{Do([] { WalkPlace(*GetRealmPlayer().agent, {6270, 5782}); }, 10)};
+    for (u32 turn = 0; turn < 11; ++turn) {
+        steps.push_back(Do(
+            [=] {
+                const f32 angle = (turn % 2 ? 108.0f : 96.0f) * MATH_PI / 180;
+                CharCliMoveDirection({std::cos(angle), std::sin(angle)}, 768, 1, 0, true);
+            },
+            8));
+        steps.push_back(Do([=] {
+            const Coord2f place = AgentGetPointXY(CharCliAgentGetControlled()), realm = GetRealmPlayer().agent->point;
+            EXPECT_LT(GetDistance(realm, place), 150) << turn;
+        }));
+    }
+    Play(std::move(steps), {.mapId = 0});
+}
+
 TEST_F(RealmGameDeathTest, ADanceLastsUntilOneWantsToStand) {
     static constexpr auto say = [](const char16_t* command) {
         ChatCmdSend line{.text = {}, .targetAgent = 0};

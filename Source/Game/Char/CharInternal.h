@@ -102,6 +102,7 @@ struct CharControlled {
     u32 goalMs = 0;          // AgentGetTime when the server sent it somewhere
     bool isSteered = false;  // by keys: its goals are answers
     bool hasSlid = false;    // along a wall since it stood: the server may have gone another way
+    AgentPoint goal = {}, next = {};  // where the keys lead it, and how far it goes on the shortest way
     f32 turnRate = 0;
     u32 fellMs = 0, downMs = 0;  // TimeGetMs when it was knocked down, and for how long
     bool hasTurned = false;      // and the others don't know yet
