@@ -183,6 +183,7 @@ TEST(SoundScript, MayMuffleTheWorldForAWhile) {
     const auto listen = [] { return SndSetListener({}, {0, 1, 0}), CSoundStage::Play(100).left; };
     const HSound sound = SndPlayAt(stage.Write("Tone", MakeLoop()), SND_FLAG_LOOPING | 1, {0, 200, 0}, 1000);
     ASSERT_TRUE(stage.WaitFor([&] { return listen() > 0.1f; }));
+    CSoundStage::Play(1000);  // newer mixers begin softly
     const f32 open = listen();
     for (const i32 percent : {0, 100}) {
         const CScript script = CScript().Push(100).Push(percent).Op({SND_OP_FADE_DIRECT});
