@@ -139,10 +139,11 @@ void OnEquip(Player& player, const CharAskEquip& wish) {
     const Item* const worn = inventory.GetWorn(slot);
     const bool needsRoom = worn && !from->IsFor(worn->kind);
     if (needsRoom && !ItemsPutAway(player, slot)) return;
-    if (ItemsFreeHand(player, item->kind))
+    ItemsSwap(player, *from, {BAG_WORN, slot});  // makes room for what the other hand puts away
+    if (!ItemsFreeHand(player, item->kind)) {    // all stays as it was
         ItemsSwap(player, *from, {BAG_WORN, slot});
-    else if (needsRoom)
-        ItemsSwap(player, *inventory.Find(worn->id), {BAG_WORN, slot});  // all stays as it was
+        if (needsRoom) ItemsSwap(player, *inventory.Find(worn->id), {BAG_WORN, slot});
+    }
     ItemsSettle(player);
 }
 

@@ -584,6 +584,24 @@ TEST_F(RealmRules, WeaponSetsRememberTheirItems) {
     EXPECT_TRUE(IsRefused(anna, CharAskEquip{.itemId = anna.GetItemId(u"Iron")}, TEXT_CANNOT_WEAR));
 }
 
+TEST_F(RealmRules, FullBagsTakeTheBowWhereTheShieldLay) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Give(anna, u"Bow", 1);
+    const u32 sword = anna.GetItemId(u"Sword"), shield = anna.GetItemId(u"Shield"), bow = anna.GetItemId(u"Bow");
+    const Inventory& inventory = anna.GetInventory();
+    anna.Ask(CharAskEquip{.itemId = bow});
+    while (inventory.FindFree(inventory.GetWorn(0)->kind))
+        Give(anna, u"Bow", 1);
+    anna.Ask(CharAskEquip{.itemId = shield});
+    EXPECT_FALSE(inventory.GetWorn(0));
+    ASSERT_EQ(inventory.GetWorn(1)->id, shield);
+    anna.Ask(CharAskEquip{.itemId = sword});
+    Give(anna, u"Bow", 1);
+    EXPECT_TRUE(IsRefused(anna, CharAskEquip{.itemId = bow}, TEXT_BAGS_FULL));  // it would take both hands
+    EXPECT_EQ(inventory.GetWorn(0)->id, sword);
+    EXPECT_EQ(inventory.GetWorn(1)->id, shield);
+}
+
 TEST_F(RealmRules, UpgradesGoOnWhatTheyFitAndComeOffAgain) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     for (const char16_t* const key : {u"Hilt", u"Hilt", u"Rune"})
