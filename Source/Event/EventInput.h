@@ -9,7 +9,9 @@ constexpr u32 EVENT_MODIFIER_CTRL = 0x2;
 constexpr u32 EVENT_MODIFIER_SHIFT = 0x4;
 
 constexpr u32 EVENT_MOUSE_DOUBLE_CLICK = 0x1;
-constexpr u32 EVENT_MOUSE_GAMEPAD = 0x2;  // set by the interface only: its gamepad moved the pointer
+// Set by the interface only:
+constexpr u32 EVENT_MOUSE_GAMEPAD = 0x2;        // its gamepad moved the pointer
+constexpr u32 EVENT_MOUSE_FURTHER_CLICK = 0x4;  // the press has followed a double click at once
 
 constexpr u32 EVENT_MOUSE_NO_BUTTON = 5;
 

@@ -270,7 +270,8 @@ bool IsMeant(EventMouse& event, FrameId hitId) {
     const FrameId id = hit ? hit->m_id : 0;
     const bool isNew = hit && hit->m_changedMs && s_now - *hit->m_changedMs < MOUSE_REACTION_MS;
     if (id && id == s_changedId && !isNew) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
-    s_isRepeated = event.flags & EVENT_MOUSE_DOUBLE_CLICK || (isSoon && s_isRepeated);
+    if (isSoon && s_isRepeated) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
+    s_isRepeated = event.flags & (EVENT_MOUSE_DOUBLE_CLICK | EVENT_MOUSE_FURTHER_CLICK);
     if (s_isRepeated) return id == s_clickedId;
     s_isRepeated = isNew;
     s_clickedId = isNew ? 0 : id;

@@ -289,7 +289,7 @@ struct FrameMsgMouse {
         u32 button;  // 0 left, 1 middle, 2 right, 5 none
         f32 amount;  // wheel and scroll
     };
-    u32 flags;  // 1 double click, 2 from the gamepad's pointer
+    u32 flags;  // EVENT_MOUSE_
     Coord2f point;
     u32 inside;       // the pointer is over this frame
     u32 buttonState;  // buttons that this frame holds; bit n = button n

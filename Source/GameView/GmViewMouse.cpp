@@ -35,6 +35,7 @@ void NotePoint(Coord2f point) {
 
 void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
     if (!std::isfinite(mouse.point.x) || !std::isfinite(mouse.point.y)) return;
+    if (g_gmView.clickedAgent && mouse.flags & EVENT_MOUSE_FURTHER_CLICK) return;  // two have said it all
     DialogCloseTransient(view);
     FrameSetFocus(0);
 
@@ -111,7 +112,8 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
 // ---- The mouse ----
 
 void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse) {
-    if (!(mouse.flags & EVENT_MOUSE_DOUBLE_CLICK)) g_gmView.clickedAgent = 0;  // also when nobody can be clicked now
+    if (!(mouse.flags & (EVENT_MOUSE_DOUBLE_CLICK | EVENT_MOUSE_FURTHER_CLICK)))
+        g_gmView.clickedAgent = 0;  // also when nobody can be clicked now
     if (IsWorldShut()) return;
     const bool isPlayer = !MissionCliIsObserver();
     if (mouse.button == BUTTON_MIDDLE || mouse.button == BUTTON_RIGHT) {

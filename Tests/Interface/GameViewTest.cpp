@@ -146,9 +146,11 @@ TEST_F(GameViewDeathTest, TheSecondHalfOfADoubleClickMeansWhomTheFirstOneHit) {
               TakeSent<CharAskMoveTo>();
               const Coord2f beside = OnScreen(Ahead(100, 150));
               EventMouse press = MakeMouseEvent(beside, 0, true);
-              press.flags = EVENT_MOUSE_DOUBLE_CLICK;
-              MouseOnDownEvent(press);
-              MouseOnUpEvent(MakeMouseEvent(beside, 0, false));
+              for (const u32 flags : {EVENT_MOUSE_DOUBLE_CLICK, 0u}) {  // and a third one
+                  press.flags = flags;
+                  MouseOnDownEvent(press);
+                  MouseOnUpEvent(MakeMouseEvent(beside, 0, false));
+              }
           }),
           Do([] { EXPECT_FALSE(TakeSent<CharAskMoveTo>()); }), Until("they talk", [] { return GetTalk() != 0; })});
 }

@@ -215,7 +215,9 @@ bool CAtBase::HitTest(const FrameMsgHitTest& test) const {
 }
 
 void CAtBase::OnFrameMouseDown(const FrameMsgMouse& mouse) {
-    if (!(m_flags & AT_FLAG_CLICKABLE) || !AvValidate(m_agent) || mouse.button || !mouse.inside) return;
+    if (!(m_flags & AT_FLAG_CLICKABLE) || !AvValidate(m_agent) || mouse.button || !mouse.inside ||
+        mouse.flags & EVENT_MOUSE_FURTHER_CLICK)
+        return;
     const u32 twice = mouse.flags & EVENT_MOUSE_DOUBLE_CLICK ? u32{UiMsgGameSelect::FLAG_DBL_CLICK} : 0;
     const UiMsgGameSelect select = {UiMsgGameSelect::FLAG_DUE_TO_CLICK | twice, m_agent};
     FrameBroadcastMsg(UI_MSG_GAME_SELECT, &select);
