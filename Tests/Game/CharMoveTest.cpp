@@ -9,6 +9,11 @@ static void ExpectAt(f32 x, f32 y) {
     EXPECT_NEAR(AgentGetPoint(7).y, y, 0.1f);
 }
 
+static u32 EndAtTheWall(const AgentPoint& start, Coord2f, u32, AgentPoint* corners) {
+    corners[0] = {start.x, 1100, 0};
+    return 1;
+}
+
 TEST(CharMove, KeysMoveTheCharacterAtOnce) {
     CCharRun run;
     run.Enter();  // at (1000, 1000), with 280 units a second
@@ -62,10 +67,7 @@ TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
 TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
     CCharRun run;
     run.Enter();
-    g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f, u32, AgentPoint* corners) -> u32 {
-        corners[0] = {start.x, 1100, 0};
-        return 1;
-    };
+    g_agentWays.alongDirection = EndAtTheWall;
     CharCliMoveDirection({0, 1}, 500, 1, 0, false);
     run.Receive(AgentMsgGoal{.agentId = 7, .point = {900, 1030}});  // the server doesn't get him so far
     for (u32 i = 0; i < 5; ++i)
@@ -80,10 +82,7 @@ TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
 TEST(CharMove, WhomAWallHasTurnedAsideSaysWhereHeGetsUntilHeStops) {  // the server may have gone round the other side
     CCharRun run;
     run.Enter();
-    g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f, u32, AgentPoint* corners) -> u32 {
-        corners[0] = {start.x, 1100, 0};
-        return 1;
-    };
+    g_agentWays.alongDirection = EndAtTheWall;
     CharCliMoveDirection({0, 1}, 500, 1, 0, false);
     EXPECT_EQ(run.TakeSent<CharAskMoveTo>().point[1], 1100);
     g_agentWays = {};
