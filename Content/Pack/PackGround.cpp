@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr u32 CELLS = 256;
+constexpr u32 CELLS = 512;
 constexpr u8 STREAM_EXPANDED = 1;
 constexpr u32 CHUNK_PATHS = 0x20000008;
 
 std::string MakeGrid(const CPath& path, const Rect4f& rect) {
-    constexpr f32 CELL_SIZE = 48;
+    constexpr f32 CELL_SIZE = 24;
     std::string cells(CELLS * CELLS, 0);
     const auto middle = [](u32 cell) { return (static_cast<f32>(cell) + 0.5f) * CELL_SIZE; };
     for (u32 plane = 0; plane < PathGetMapCount(path); ++plane)

@@ -95,29 +95,36 @@ Coord2i CGround::FindNearest(Coord2i start, Coord2i goal) const {
             regions.push_back(RegionAt({start.x + by.x, start.y + by.y}));
     const auto isReached = [&](Coord2i cell) { return At(cell) && std::ranges::count(regions, RegionAt(cell)); };
     if (isReached(goal)) return goal;
-    const auto getApart = [=](Coord2i cell) {
-        const i32 x = cell.x - goal.x, y = cell.y - goal.y;
-        return x * x + y * y;
-    };
-    Coord2i nearest = start;
-    for (i32 index = 0; index < CELLS * CELLS; ++index)
-        if (const Coord2i cell = CellAt(index); getApart(cell) < getApart(nearest) && isReached(cell)) nearest = cell;
-    return nearest;
+    Coord2i off{start.x - goal.x, start.y - goal.y};  // the nearest yet
+    const auto getSquare = [](Coord2i by) { return by.x * by.x + by.y * by.y; };
+    for (i32 ring = 1; ring * ring < getSquare(off); ++ring)
+        for (i32 side = -ring; side <= ring; ++side)
+            for (const Coord2i by : {Coord2i{side, ring}, {side, -ring}, {ring, side}, {-ring, side}})
+                if (getSquare(by) < getSquare(off) && isReached({goal.x + by.x, goal.y + by.y})) off = by;
+    return {goal.x + off.x, goal.y + off.y};
 }
 
 // A*. The middles of the cells from the end of the way back to its start, which is left out. Costs are in cells.
 std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
     constexpr f32 DIAGONAL = 1.4142f;
     struct Visit {
-        f32 cost = INFINITY;
-        i32 from = 0;
+        u32 search = 0;  // what an earlier one has left counts as not visited
+        f32 cost;
+        i32 from;
     };
-    std::vector<Visit> visits(m_cells.size());
-    const auto at = [&](i32 index) -> Visit& { return visits[static_cast<u32>(index)]; };
-    const auto estimate = [goal](i32 index) {
+    static std::vector<Visit> s_visits(CELLS * CELLS);
+    static u32 s_search;
+    ++s_search;
+    const auto at = [&](i32 index) -> Visit& {
+        Visit& visit = s_visits[static_cast<u32>(index)];
+        if (visit.search != s_search) visit = {s_search, INFINITY, 0};
+        return visit;
+    };
+    const auto estimate = [goal](i32 index) {  // what it costs where nothing stands between
         const Coord2i cell = CellAt(index);
-        const auto x = static_cast<f32>(cell.x - goal.x), y = static_cast<f32>(cell.y - goal.y);
-        return std::sqrt(x * x + y * y);
+        const auto [less, more] = std::minmax({std::abs(cell.x - goal.x), std::abs(cell.y - goal.y)});
+        constexpr f32 AHEAD = 1.001f;  // of equally good ways the one that has got farthest
+        return (static_cast<f32>(more - less) + static_cast<f32>(less) * DIAGONAL) * AHEAD;
     };
     using Entry = std::pair<f32, i32>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
@@ -134,7 +141,7 @@ std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
             if (!At(next) || (isRoundCorner && At(cell))) continue;
             const f32 cost = at(index).cost + (by.x && by.y ? DIAGONAL : 1);
             if (at(IndexOf(next)).cost <= cost) continue;
-            at(IndexOf(next)) = {cost, index};
+            at(IndexOf(next)) = {s_search, cost, index};
             open.push({cost + estimate(IndexOf(next)), IndexOf(next)});
         }
     }

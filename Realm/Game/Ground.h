@@ -8,8 +8,8 @@
 
 class CGround {
 public:
-    static constexpr i32 CELLS = 256;  // along each side
-    static constexpr f32 CELL_SIZE = 48;
+    static constexpr i32 CELLS = 512;  // along each side
+    static constexpr f32 CELL_SIZE = 24;
 
     // A byte for each cell, in rows from the south: 0 where nobody can stand, else 1 + the plane. False: no grid.
     bool Load(std::vector<u8> cells);

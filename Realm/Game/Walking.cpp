@@ -151,9 +151,9 @@ bool TakeOver(Agent& agent) {
     return true;
 }
 
-// On finer ground a client finds its way out of corners in which the realm sees none, as behind a stall.
+// On its exact ground a client finds its way out of corners in which the realm sees none, as behind a stall.
 bool CouldWalk(const Agent& agent, Coord2f point) {
-    constexpr f32 DETOUR = 1.2f;  // of the coarse ground
+    constexpr f32 DETOUR = 1.2f;  // of a way from cell to cell
     if (!agent.course) return false;
     Coord2f last = agent.course->from;
     f32 units = 0;

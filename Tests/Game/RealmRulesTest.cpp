@@ -76,8 +76,8 @@ constexpr u32 ACCEPT = 3, FINISH = 4, LEARN = 10;
 
 TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
     std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
-    for (u32 row = 0; row < 20; ++row)
-        cells[row * CGround::CELLS + 10] = 0;  // x from 480 to 528, y up to 960
+    for (u32 row = 0; row < 40; ++row)
+        cells[row * CGround::CELLS + 20] = 0;  // x from 480 to 504, y up to 960
     CGround ground;
     EXPECT_FALSE(ground.Load({1, 2, 3}));
     ASSERT_TRUE(ground.Load(cells));
@@ -261,9 +261,10 @@ TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {
     anna.Ask(CharAskHeroAdd{.hero = 1});
     const Agent& hero = *anna->zone->Find(anna->companions.at(0).agentId);
     std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
-    cells[103 * CGround::CELLS + 98] = 0;  // where he would stand
+    for (const u32 row : {206, 207})  // where he would stand
+        cells[row * CGround::CELLS + 196] = cells[row * CGround::CELLS + 197] = 0;
     EXPECT_TRUE(m_realm.grounds[0].Load(cells));
-    WalkPlace(*anna->agent, Coord2f{100.2f, 101.2f} * CGround::CELL_SIZE);
+    WalkPlace(*anna->agent, Coord2f{200.4f, 202.4f} * CGround::CELL_SIZE);
     anna->agent->angle = 0;
     anna.Pass(15);
     EXPECT_LT(GetDistance(hero.point, anna->agent->point), 250);
