@@ -100,3 +100,17 @@ TEST_F(ValleyPaths, LeadOnAlongWallsWithStepsThatNobodySees) {
         EXPECT_GT(MathLength(Coord2f{points[count - 1].x, points[count - 1].y} - start), 150) << start.x;
     }
 }
+
+TEST_F(ValleyPaths, LeadOntoTheBridgeFromBesideIt) {
+    const Coord2f way = MathNormalize(VALLEY_BRIDGE_WAY), right{way.y, -way.x};
+    for (const f32 side : {1.0f, -1.0f})
+        for (const f32 aside : {-110.0f, -60.0f, 0.0f, 60.0f, 110.0f}) {
+            const Coord2f start = VALLEY_BRIDGE - way * (480 * side) + right * aside;
+            PathPoint points[32];
+            const u32 count =
+                PathFindDirection(*MapGet()->path, {start.x, start.y, 0}, way * side, 900, PATH_WALK_SLIDE, points);
+            ASSERT_TRUE(count);
+            const Coord2f end{points[count - 1].x, points[count - 1].y};
+            EXPECT_GT(MathDot(end - VALLEY_BRIDGE, way) * side, 300) << aside;
+        }
+}

@@ -214,7 +214,8 @@ void CProp::Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool
     }
 
     // The ground and the deck have an outline each, and share the portals. That of the ground keeps its distance, so
-    // that a coarse grid has a closed cell between the two, too.
+    // that a coarse grid has a closed cell between the two, too. Before the ends it opens like a funnel: who comes from
+    // beside gets onto the boards.
     constexpr u8 GROUND = 0, DECK = 1;
     constexpr f32 GAP = 70;
     for (const u8 polygon : {GROUND, DECK}) {
@@ -226,8 +227,8 @@ void CProp::Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool
             add(atX, begin);
             if (polygon == DECK) return;
             const f32 along = std::copysign(GAP / 2, end - begin);
-            add(atX + std::copysign(GAP, atX), begin + along);
-            add(atX + std::copysign(GAP, atX), end - along);
+            add(atX + std::copysign(GAP, atX), begin - along);
+            add(atX + std::copysign(GAP, atX), end + along);
         };
         add(-x, from, 1);
         addSide(x, from, to);
