@@ -17,6 +17,6 @@ constexpr Coord2f SHORE_CAMP{4500, 3050};  // of those who wait for a battle
 constexpr Coord2f SHORE_RING{4500, 4700};  // the middle of the battlefield, of
 constexpr f32 SHORE_RING_RADIUS = 850;
 constexpr Coord2f SHORE_FIRE{170, 160};                         // of hall, yard and camp, from their middles
-constexpr Coord2f SHORE_LAMPS[] = {{-120, -210}, {130, -210}};  // from the quay
+constexpr Coord2f SHORE_LAMPS[] = {{-100, -260}, {100, -260}};  // from the quay
 
 f32 ShoreHeight(Coord2f at);

@@ -132,7 +132,7 @@ std::vector<Placement> GetPlacements() {
         EProp prop;
         Coord2f from;  // the middle, to which it looks
     };
-    constexpr Place MARKET[] = {{PROP_HOUSE, {-430, 120}},  {PROP_HOUSE, {420, 210}},    {PROP_HOUSE, {-170, 440}},
+    constexpr Place MARKET[] = {{PROP_HOUSE, {-460, 140}},  {PROP_HOUSE, {505, 230}},    {PROP_HOUSE, {-170, 440}},
                                 {PROP_STALL, {-250, -150}}, {PROP_STALL, {260, -110}},   {PROP_STALL, {190, 330}},
                                 {PROP_WELL, {-130, 130}},   {PROP_LAMP, SHORE_LAMPS[0]}, {PROP_LAMP, SHORE_LAMPS[1]}};
     for (const Place& place : MARKET)
@@ -159,11 +159,20 @@ std::vector<Placement> GetPlacements() {
         const Coord2f right = GetRight(wall), front{-right.y, right.x};
         for (const f32 end : {-PROP_CRAG_SIZE.x / 2, PROP_CRAG_SIZE.x / 2})  // nobody looks below it
             wall.foot = std::min(wall.foot, ShoreHeight(crag.at + right * end));
-        add(PROP_CRYSTALS, crag.at + front * 125 - right * 130, crag.way);
-        add(PROP_CRYSTALS, crag.at + front * 110 + right * 40, crag.at, 0.6f);
+        for (const auto& [offset, scale] : PROP_CRAG_CRYSTALS) {
+            const Coord2f at = crag.at + right * offset.x + front * offset.y;
+            add(PROP_CRYSTALS, at, at + front, scale);
+        }
     }
 
-    // What has grown, and the rocks around the mine, off the ways
+    // What has grown, and the rocks around the mine, off the ways. Between two things one gets through.
+    const auto getDistance = [](const Placement& other, Coord2f at) {
+        const Coord2f off = at - other.at, right = GetRight(other), front{-right.y, right.x};
+        const Coord2f half = other.prop == PROP_CRAG      ? Coord2f{PROP_CRAG_SIZE.x / 2, PROP_CRAG_SIZE.y}
+                             : other.prop == PROP_BOULDER ? Coord2f{125, 95}
+                                                          : Coord2f{35, 35};
+        return std::max(std::fabs(MathDot(off, right)) - half.x, std::fabs(MathDot(off, front)) - half.y);
+    };
     CRandom random(37);
     for (u32 i = 0; i < 420; ++i) {
         const Coord2f at{random.Float() * SHORE_SIZE, random.Float() * SHORE_SIZE};
@@ -175,8 +184,11 @@ std::vector<Placement> GetPlacements() {
         // Both teams see the flags of the Ring from here.
         const Coord2f fromRing = at - SHORE_RING;
         const bool isBeforeFlag = std::fabs(std::fabs(fromRing.x) - 550) < 250 && std::fabs(fromRing.y) < 900;
-        if (isBuilt || isBeforeFlag || isOnTheEdge || FindPath(at).distance < 420 || ShoreHeight(at) < 30 ||
-            GetSlope(at) > 0.6f || (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
+        const f32 room = isRocky ? 200 : 100;
+        const auto isNear = [&](const Placement& other) { return getDistance(other, at) < room; };
+        if (isBuilt || isBeforeFlag || std::ranges::any_of(placements, isNear) || isOnTheEdge ||
+            FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
+            (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
             continue;
         add(isRocky       ? PROP_BOULDER
             : kind < 0.4f ? PROP_PINE

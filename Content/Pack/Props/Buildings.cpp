@@ -112,6 +112,7 @@ void PackMill() {
         mill.Beam(PROP_WOOD, rim(turn, x - 17, radius + 4), rim(turn, x + 17, radius + 4), 16, 3);
     }
     mill.Block({-158, -80}, {-100, 80}, 120);
+    mill.JoinBlocks();
     mill.Store(FILE_PROPS + PROP_MILL, 200, 290);
 }
 
@@ -150,6 +151,7 @@ void PackTower() {
     tower.Box(PROP_MASONRY, PropTurned({2, 115, 38}, 0.2f, 0.12f), {40, 30, 27}, 4);
     tower.Box(PROP_MASONRY, PropTurned({-12, 150, 7}, 0.7f, 0.3f), {36, 29, 27}, 5);
     tower.BlockRound({OUTSIDE, OUTSIDE}, 200, CAMERA_ROOM);
+    tower.JoinBlocks();
     tower.Store(FILE_PROPS + PROP_TOWER, 248, 380);
 }
 

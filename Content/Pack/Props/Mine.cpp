@@ -35,6 +35,9 @@ void PackCrag() {
     CProp crag;
     crag.Crag(SIZE, 690);
     crag.Block(-ROCK, ROCK, SIZE.z);
+    for (const auto& [at, scale] : PROP_CRAG_CRYSTALS)
+        crag.Block(at - PROP_CRYSTALS_HALF * scale, at + PROP_CRYSTALS_HALF * scale, 60 * scale);
+    crag.JoinBlocks();
     crag.Screen(-ROCK - CLEARANCE, ROCK + CLEARANCE, -20, SIZE.z);
     crag.model.solids.back().kind = MODEL_SOLID_CAMERA;  // nearer to the rock it would see through it
     crag.model.geometryClassFlags = crag.model.skeletonClassFlags = NEVER_FADES;
@@ -113,9 +116,7 @@ void AddCrystal(StoredMesh* mesh, const Coord3f& foot, const Coord3f& tip, f32 r
 }
 
 void PackCrystals() {
-    CProp prop;
-    prop.Block({-70, -60}, {70, 60}, 60);  // with the points that lean over its edge
-    StoredModel& crystals = prop.model;
+    StoredModel crystals;  // their crag blocks the way
     PropBeginSalt(&crystals);
     crystals.texturePaths.insert(crystals.texturePaths.end(),
                                  {PackFileName(TEXTURE_CRYSTAL), PackFileName(FILE_ENVIRONMENT_CUBE)});
@@ -136,7 +137,7 @@ void PackCrystals() {
         AddCrystal(&mesh, way * 34 + Coord3f{0, 0, 20}, way * (38 + 0.5f * height) + Coord3f{0, 0, -height},
                    within(9, 14) * (1.3f - 0.5f * out));
     }
-    crystals.extents = {{0, 95, 170, 0}, {1, 93, 60, 0}};
+    crystals.extents = {{0, 95, 170, 0}};
     PackStore(FILE_PROPS + PROP_CRYSTALS, crystals.Write());
 }
 

@@ -248,6 +248,24 @@ void CProp::Outline(std::span<const Coord2f> corners) {
     }
 }
 
+void CProp::JoinBlocks() {
+    std::vector<Coord2f> points, hull;
+    for (const MdlFilePathPoint& point : std::exchange(model.pathPoints, {}))
+        points.push_back({point.position.x, point.position.y});
+    std::ranges::sort(points, {}, [](Coord2f at) { return std::pair(at.x, at.y); });
+    for (const bool isFirst : {true, false}) {  // half of it from left to right, the other half back
+        if (!isFirst) std::ranges::reverse(points);
+        const std::size_t first = hull.size();
+        for (const Coord2f at : points) {
+            while (hull.size() > first + 1 && MathCross(hull.back() - hull.end()[-2], at - hull.back()) <= 0)
+                hull.pop_back();
+            hull.push_back(at);
+        }
+        hull.pop_back();
+    }
+    Outline(hull);
+}
+
 void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn, f32 room) {
     const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
     const Coord2f least = from - Coord2f{room, room}, most = to + Coord2f{room, room};

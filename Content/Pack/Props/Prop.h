@@ -36,6 +36,13 @@ constexpr u32 FILE_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 93;
 constexpr u32 FILE_FADING_CRYSTAL_MATERIAL = FILE_MODEL_TEXTURES + 95;
 constexpr Coord3f PROP_CRAG_SIZE{620, 130, 400};  // a box that is rock all through, but for its ends
 
+// What has grown at its foot: from its middle, to the right and to the front.
+constexpr struct {
+    Coord2f at;
+    f32 scale;
+} PROP_CRAG_CRYSTALS[] = {{{-130, 125}, 1}, {{40, 110}, 0.6f}};
+constexpr Coord2f PROP_CRYSTALS_HALF{70, 60};  // with the points that lean over its edge
+
 constexpr f32 PROP_BODY = 12;  // from the middle of who walks to his sides
 
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
@@ -62,6 +69,7 @@ public:
     // Nobody walks or looks through here, or comes nearer than `room`.
     void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0, f32 room = PROP_BODY);
     void BlockRound(Coord2f radii, f32 height, f32 room = PROP_BODY);
+    void JoinBlocks();  // one walks around all of them as around one thing, without corners that hold
     void Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn = 0);  // only looks end here: a roof
     void Gable(Coord2f half, f32 eaves, f32 ridge);                            // such a one with its ridge along x
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.

@@ -198,6 +198,7 @@ void PackStall() {
     stall.Tube(PROP_WOOD, {{{92, 0, -2}, 13}, {{92, 0, 16}, 16.5f}, {{92, 0, 34}, 13}, {{92, 0, 34.5f}, 0.5f}}, 12);
     stall.Block({-70, -38}, {70, 44}, 60);
     stall.Block({-106, -16}, {109, 26}, 34);  // with the box and the barrel beside it
+    stall.JoinBlocks();
     stall.Screen({-76, -42}, {76, 50}, 84, 128);
     stall.Store(FILE_PROPS + PROP_STALL, 110, 125);
 }
