@@ -8,7 +8,7 @@
 
 constexpr Rect4f VALLEY_RECT = {0, 0, 12288, 12288};
 // What gives light: a lamp's flame is 95 units above the ground, a fire's 30.
-constexpr Coord2f VALLEY_LAMPS[] = {{7440, 4610}, {6480, 5330}, {6210, 5560}, {5555, 6540}};
+constexpr Coord2f VALLEY_LAMPS[] = {{7440, 4610}, {6750, 5340}, {5990, 5660}, {5555, 6540}};
 constexpr Coord2f VALLEY_FIRE{6420, 5590};
 
 constexpr f32 VALLEY_SUN_RISE = 0.7f;  // of its rays, towards the west

@@ -63,9 +63,9 @@ void PlaceBuilt(CPlacements& props) {
     props.Add(PROP_STALL, VALLEY_HOUSES + Coord2f{250, -90}, square);
     props.Add(PROP_SIGNPOST, VALLEY_HOUSES + Coord2f{110, 130}, VALLEY_LANDING);
     props.Add(PROP_FIRE, VALLEY_FIRE, square);
-    props.AddFence(VALLEY_HOUSES + Coord2f{-520, -280}, VALLEY_HOUSES + Coord2f{-160, -400});
-    props.AddFence(VALLEY_HOUSES + Coord2f{-560, 190}, VALLEY_HOUSES + Coord2f{-520, -260});
-    props.AddFence(VALLEY_HOUSES + Coord2f{480, 120}, VALLEY_HOUSES + Coord2f{460, 520});
+    props.AddFence(VALLEY_HOUSES + Coord2f{-480, -293}, VALLEY_HOUSES + Coord2f{-160, -400});
+    props.AddFence(VALLEY_HOUSES + Coord2f{-560, 190}, VALLEY_HOUSES + Coord2f{-530, -140});
+    props.AddFence(VALLEY_HOUSES + Coord2f{575, 120}, VALLEY_HOUSES + Coord2f{555, 450});
     for (const Coord2f lamp : VALLEY_LAMPS)
         props.Add(PROP_LAMP, lamp, lamp + Coord2f{0, 20});
 
@@ -82,7 +82,7 @@ void PlaceGrown(CPlacements& props) {
         f32 scale;
     };
     static constexpr Place s_places[] = {
-        {PROP_OAK, {5900, 5120}, 1.1f},     {PROP_OAK, {6960, 5640}, 0.95f},    {PROP_BIRCH, {7040, 5330}, 0.9f},
+        {PROP_OAK, {5860, 5020}, 1.1f},     {PROP_OAK, {7030, 5480}, 0.95f},    {PROP_BIRCH, {7040, 5330}, 0.9f},
         {PROP_BIRCH, {6200, 4900}, 1},      {PROP_OAK, {6180, 6280}, 1.1f},     {PROP_PINE, {4330, 7180}, 1},
         {PROP_PINE, {4130, 7300}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
         {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6650, 4600}, 0.7f}, {PROP_BOULDER, {5560, 7260}, 0.9f},

@@ -101,6 +101,35 @@ TEST_F(ValleyPaths, LeadOnAlongWallsWithStepsThatNobodySees) {
     }
 }
 
+TEST_F(ValleyPaths, HoldNobodyBetweenHousesAndFences) {
+    constexpr f32 VILLAGE = 650, STEP = 40, LENGTH = 500;
+    constexpr u32 TURNS = 8;
+    CPath& path = *MapGet()->path;
+    u32 walks = 0;
+    for (f32 y = -VILLAGE; y < VILLAGE; y += STEP)
+        for (f32 x = -VILLAGE; x < VILLAGE; x += STEP) {
+            const MapPoint start{VALLEY_HOUSES.x + x, VALLEY_HOUSES.y + y, 0};
+            if (!PathIsPointFree(path, MapGetRect(), start)) continue;
+            for (u32 turn = 0; turn < TURNS; ++turn) {
+                const f32 angle = static_cast<f32>(turn) / TURNS * 2 * MATH_PI;
+                PathPoint points[32];
+                const u32 count =
+                    PathFindDirection(path, start, {std::cos(angle), std::sin(angle)}, LENGTH, PATH_WALK_SLIDE, points);
+                Coord2f last{start.x, start.y};
+                f32 length = 0;
+                for (u32 i = 0; i < count; ++i) {
+                    const Coord2f next{points[i].x, points[i].y};
+                    length += MathLength(next - last);
+                    last = next;
+                }
+                ++walks;
+                EXPECT_TRUE(length > LENGTH - 10 || MathLength(last - VALLEY_HOUSES) > VILLAGE)
+                    << "from " << start.x << ", " << start.y << " he is held at " << last.x << ", " << last.y;
+            }
+        }
+    EXPECT_GT(walks, 5000u);
+}
+
 TEST_F(ValleyPaths, LeadOntoTheBridgeFromBesideIt) {
     const Coord2f way = MathNormalize(VALLEY_BRIDGE_WAY), right{way.y, -way.x};
     for (const f32 side : {1.0f, -1.0f})
