@@ -38,25 +38,24 @@ static u32 CountSidesteps(const AgentPoint& start, Coord2f direction, std::span<
     return static_cast<u32>(corners.size());
 }
 
-// How many corners of a way along walls the shortest way there has, too. To the next ones it leads round the other side
-// of a house.
-static u32 CountShared(const AgentPoint& start, std::span<const AgentPoint> corners) {
-    constexpr f32 SAME = 48;
-    AgentPoint shortest[AGENT_MAX_CORNERS];
-    const auto isOnWay = [&](const AgentPoint& corner) {
-        return MathLength(Coord2f{corner.x - shortest[0].x, corner.y - shortest[0].y}) < SAME;
-    };
-    u32 count = static_cast<u32>(corners.size());
-    while (count > 1 && AgentFindWay(start, corners[count - 1], shortest) > 1 &&
-           !std::ranges::any_of(corners.first(count - 1), isOnWay))
-        --count;
-    return count;
-}
-
-static void RunTo(CharControlled& controlled, const AgentPoint& point) {
-    controlled.next = point;
-    AgentSetOwnMove(controlled.agentId, &point, AGENT_MOVE_FORWARD, {}, true);
-    GcSendMessage(CharAskMoveTo{.point = {point.x, point.y}, .plane = point.plane});
+// He names the farthest corner to which the way along the walls is as good as straight. From there on the server, and
+// his own character too, might know a shorter one, round the other side of a house.
+static void RunOn(CharControlled& controlled) {
+    constexpr f32 DETOUR = 1.02f;
+    const AgentPoint point = AgentGetPoint(controlled.agentId);
+    const Coord2f start{point.x, point.y};
+    Coord2f last = start;
+    f32 length = 0;
+    u32 next = controlled.corner;
+    for (u32 i = next; i < controlled.cornerCount; ++i) {
+        const Coord2f corner{controlled.corners[i].x, controlled.corners[i].y};
+        length += MathLength(corner - std::exchange(last, corner));
+        if (length <= DETOUR * MathLength(corner - start)) next = i;
+    }
+    controlled.corner = next + 1;
+    const AgentPoint& goal = controlled.corners[next];
+    AgentSetOwnMove(controlled.agentId, &goal, AGENT_MOVE_FORWARD, {}, true);
+    GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
 }
 
 void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 strafe, bool) {
@@ -76,22 +75,24 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     controlled->hasSlid |= MathLength(Coord2f{goal.x, goal.y} - end) > 1;
     controlled->lastSent = {end.x, end.y, goal.plane};
     controlled->isSteered = true;
-    controlled->goal = controlled->next = goal;
-    if (controlled->hasSlid && kind == AGENT_MOVE_FORWARD)
-        return RunTo(*controlled, taken ? corners[CountShared(start, {corners, taken}) - 1] : goal);
+    controlled->corner = controlled->cornerCount = 0;
+    if (controlled->hasSlid && kind == AGENT_MOVE_FORWARD) {
+        std::copy_n(corners, taken, controlled->corners.begin());
+        controlled->cornerCount = taken;
+        return RunOn(*controlled);
+    }
     AgentSetOwnMove(controlled->agentId, &goal, kind, kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir,
                     true);
     GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = length, .kind = kind});
 }
 
-// Where the wall ends, the rest of the way is clear.
-static void RunOn(CharControlled& controlled) {
+// Before he gets to the corner that he has named.
+static void PassCorner(CharControlled& controlled) {
     constexpr f32 NEAR = 100;
-    const AgentPoint next = controlled.next, goal = controlled.goal;
-    if (!controlled.isSteered || (next.x == goal.x && next.y == goal.y)) return;
-    const AgentPoint point = AgentGetPoint(controlled.agentId);
+    if (!controlled.isSteered || !controlled.corner || controlled.corner == controlled.cornerCount) return;
+    const AgentPoint point = AgentGetPoint(controlled.agentId), next = controlled.corners[controlled.corner - 1];
     const bool isNear = MathLength(Coord2f{next.x - point.x, next.y - point.y}) < NEAR;
-    if (isNear && AgentGetVelocity(controlled.agentId) != Coord2f{}) RunTo(controlled, goal);
+    if (isNear && AgentGetVelocity(controlled.agentId) != Coord2f{}) RunOn(controlled);
 }
 
 void CharCliMoveToPoint(const MarkerPoint& point) {
@@ -250,7 +251,7 @@ void CharAdvance(u32 elapsedMs) {
     if (CharControlled* const controlled = CharGetControlled()) {
         controlled->facingMs = std::min(controlled->facingMs + elapsedMs, FACING_INTERVAL_MS);
         RefreshFacing(*controlled);
-        RunOn(*controlled);
+        PassCorner(*controlled);
     }
     if (!MissionCliIsObserver()) return;
     CharWatch& watch = CharGetState().watch;

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -102,7 +103,8 @@ struct CharControlled {
     u32 goalMs = 0;          // AgentGetTime when the server sent it somewhere
     bool isSteered = false;  // by keys: its goals are answers
     bool hasSlid = false;    // along a wall since it stood: the server may have gone another way
-    AgentPoint goal = {}, next = {};  // where the keys lead it, and how far it goes on the shortest way
+    std::array<AgentPoint, AGENT_MAX_CORNERS> corners = {};  // of the way along walls on which the keys lead it
+    u32 cornerCount = 0, corner = 0;                         // how many there are, and how many it has been sent to
     f32 turnRate = 0;
     u32 fellMs = 0, downMs = 0;  // TimeGetMs when it was knocked down, and for how long
     bool hasTurned = false;      // and the others don't know yet
