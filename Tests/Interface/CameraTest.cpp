@@ -212,6 +212,21 @@ TEST_F(Camera, StaysOutOfTheHeadOfWhoLeansOnAWall) {
     EXPECT_NEAR(GetDistance(), 65, 5);
 }
 
+// Where the eye gives way to a wall, the keys lead on as he looks.
+TEST_F(Camera, AWallBesideTheEyeTurnsNoWalk) {
+    constexpr Coord2f AT_WALLS[] = {{6270, 5782}, {6180, 5450}, {6560, 5640}};
+    for (const Coord2f at : AT_WALLS) {
+        m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {at.x, at.y}});
+        for (u32 turn = 0; turn < 24; ++turn) {
+            GmCamInput(GM_CAM_INPUT_ROTATE, {15 / 0.08f, 0});
+            Run(1.5f);
+            const f32 wanted = static_cast<f32>(turn + 1) * -15;
+            const f32 off = std::remainder(DegreesFrom(START_YAW, Flat(GmCamGetLookVector(false))) - wanted, 360.0f);
+            EXPECT_NEAR(off, 0, 2) << at.x << " " << wanted;
+        }
+    }
+}
+
 TEST_F(Camera, ShakesForItsTimeWhateverThePeriod) {
     const Coord3f rest = m_eye;
     for (const f32 period : {0.1f, 1e-30f}) {

@@ -198,7 +198,7 @@ void GmCamGetView(Coord3f* position, Coord3f* target, f32* fov) {
 Coord3f GmCamGetLookVector(bool live) {
     Coord3f eye, target;
     GetView(live, &eye, &target);
-    return target - eye;
+    return target - eye + (live ? Coord3f{} : s_camera.aside.current);
 }
 
 void GmCamGetPreviewView(const Coord2f& point, f32 yaw, Coord3f* eye, Coord3f* target) {

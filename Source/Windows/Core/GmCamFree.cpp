@@ -127,6 +127,7 @@ private:
     u32 Advance(f32 dt) {
         CinematicCamera shot;
         const u32 flags = CinCliAdvance(dt, &shot);
+        m_camera.aside.Set({});
         const Coord3f opposite{2 * shot.target.x - shot.eye.x, 2 * shot.target.y - shot.eye.y, shot.eye.z};
         if (flags & CINEMATIC_BLEND) {
             m_camera.eye.SmoothAround(dt, shot.eye, shot.target);

@@ -109,7 +109,8 @@ public:
     f32 sinceReset = 0;
 
     CCamPoint eye;
-    CCamPoint opposite;  // the eye on the far side of the target
+    CCamPoint aside{{}, {}};  // how far a wall has pushed it, which turns the view but nobody's way
+    CCamPoint opposite;       // the eye on the far side of the target
     CCamPoint target;
     CCamFov fov;
 

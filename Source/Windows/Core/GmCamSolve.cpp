@@ -54,6 +54,7 @@ void CCamera::Reset() {
     heightOffsetGoal = 0;
     fov.current = defaultFov;
     eye = opposite = target = {};
+    aside.Set({});
 }
 
 void CCamera::UnwrapYaw() {
@@ -117,7 +118,7 @@ void CCamera::LeavePersistent(const CamPitchCurve& curve, f32 distance) {
 }
 
 f32 CCamera::GetViewYaw() const {
-    Coord3f look = target.current - eye.current;
+    Coord3f look = target.current - eye.current + aside.current;
     MathVec3FixNaN(look, -CAM_UNSET);
     return CamYawOf(CamFlat(look));
 }
@@ -264,17 +265,21 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
     const f32 lift = std::max({eyeGoal.z - LOWEST_Z, oppositeGoal.z - LOWEST_Z, 0.0f});
     for (Coord3f* point : {&targetGoal, &eyeGoal, &oppositeGoal})
         point->z -= lift;
+    Coord3f asideGoal{};
     if (terrain == ECamTerrain::LIMIT_PITCH && m_distance > CLOSE_DISTANCE) {
         for (Coord3f* point : {&eyeGoal, &oppositeGoal}) {
             f32 fraction = 1;
             // Not into the character's head, when it leans on what blocks: most of that lies before the window then.
             if (MapQueryLineOfSight(targetGoal, *point, SIGHT_BLOCKS_CAMERA, &fraction))
                 *point = targetGoal + (*point - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
-            *point = PushAboveTerrain(KeepWindowClear(*point, targetGoal), EYE_RADIUS);
+            const Coord3f clear = KeepWindowClear(*point, targetGoal);
+            if (point == &eyeGoal) asideGoal = clear - *point;
+            *point = PushAboveTerrain(clear, EYE_RADIUS);
         }
     }
 
     eye.Glide(dt, eyeGoal);
+    aside.Glide(dt, asideGoal);
     opposite.Glide(dt, oppositeGoal);
     target.Glide(dt, targetGoal);
     if (terrain != ECamTerrain::IGNORE && m_distance > CLOSE_DISTANCE)  // the way to a goal may lead through a hill
