@@ -142,7 +142,9 @@ void KeepUp(Agent& agent) {
     const f32 behind = BEHIND + NEXT_ROW * static_cast<f32>(rank / 3);
     const f32 angle = (leader.flag ? 0 : leader.agent->angle) + HALF_TURN + ASIDE[rank % 3];
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
-    const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * behind);
+    const CGround& ground = agent.zone->ground;
+    const std::vector<Coord2f> beside = ground.Slide(middle, {std::cos(angle), std::sin(angle)}, behind);
+    const Coord2f place = agent.flag.value_or(beside.empty() ? middle : beside.back());  // on the same side of a bank
     const Coord2f bound = WalkGetEnd(agent);
     const f32 apart = GetDistance(bound, place);
     const auto isBehind = [&] { return apart > NEAR && GetDistance(bound, middle) > behind + NEAR / 2; };
@@ -151,7 +153,7 @@ void KeepUp(Agent& agent) {
                FightFindNear(agent, ELBOW_ROOM, false).size() > 1;  // with itself
     };
     const bool hasFlag = agent.flag || leader.flag;
-    if (hasFlag ? apart > (agent.zone->ground.IsOpen(place) ? STEP : NEAR) : isBehind() || isCrowded())
+    if (hasFlag ? apart > (ground.IsOpen(place) ? STEP : NEAR) : isBehind() || isCrowded())
         WalkTo(agent, place);
 }
 

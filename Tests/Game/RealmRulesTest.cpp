@@ -271,6 +271,21 @@ TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {
     EXPECT_TRUE(m_realm.grounds[0].IsOpen(hero.point));
 }
 
+TEST_F(RealmRules, CompanionsStayOnTheirLeadersSideOfABank) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    anna.Ask(CharAskHeroAdd{.hero = 1});
+    const Agent& hero = *anna->zone->Find(anna->companions.at(0).agentId);
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    for (u32 row = 150; row < 250; ++row)
+        cells[row * CGround::CELLS + 198] = 0;
+    EXPECT_TRUE(m_realm.grounds[0].Load(cells));
+    WalkPlace(*anna->agent, Coord2f{200.5f, 200.5f} * CGround::CELL_SIZE);
+    anna->agent->angle = 0;
+    anna.Pass(15);
+    EXPECT_LT(GetDistance(hero.point, anna->agent->point), 250);
+    EXPECT_GT(hero.point.x, 199 * CGround::CELL_SIZE);
+}
+
 TEST_F(RealmRules, PlayersSeeWhereWhoeverHasStoppedLooks) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
     const Agent& agent = *cleo->agent;
