@@ -152,7 +152,7 @@ std::vector<Placement> GetPlacements() {
         Coord2f at, way;
     } CRAGS[] = {{{1460, 3950}, {1880, 3980}}, {{2295, 3950}, {1880, 3920}}, {{2039, 4780}, {1690, 4550}},
                  {{1739, 5241}, {1390, 5010}}, {{1307, 4364}, {1660, 4590}}, {{1035, 4783}, {1390, 5010}},
-                 {{720, 5300}, SHORE_PIT}};
+                 {{775, 5270}, SHORE_PIT}};
     for (const auto& crag : CRAGS) {
         add(PROP_CRAG, crag.at, crag.way);
         Placement& wall = placements.back();
