@@ -90,7 +90,8 @@ TEST_F(ValleyPaths, StayOutOfHousesAndAwayFromTheEdge) {
 TEST_F(ValleyPaths, LeadOnAlongWallsWithStepsThatNobodySees) {
     const struct {
         Coord2f start, direction;
-    } walks[] = {{{6110, 5130}, {-0.71f, -0.71f}},  // each slides along a house
+    } walks[] = {{{6888, 5715}, {0.788f, 0.616f}},  // into a notch where two pieces of a fence meet
+                 {{6110, 5130}, {-0.71f, -0.71f}},  // each slides along a house
                  {{6760, 5900}, {0.97f, -0.22f}}};
     for (const auto& [start, direction] : walks) {
         PathPoint points[32];

@@ -262,26 +262,43 @@ private:
     // he would only come back.
     struct Corner {
         Coord2f at;
+        f32 remaining;
         u32 map, count;
         const PathTrapezoid* trapezoid;
     };
-    void HoldAt(const Corner& corner) {
+    Corner GetCorner() const { return {m_at, m_remaining, m_map, m_count, m_trapezoid}; }
+    void ReturnTo(const Corner& corner) {
         m_at = corner.at;
+        m_remaining = corner.remaining;
         m_map = corner.map;
         m_count = corner.count;
         m_trapezoid = corner.trapezoid;
+    }
+    void HoldAt(const Corner& corner) {
+        ReturnTo(corner);
         m_remaining = 0;
         Emit();
     }
 
     bool Slide() {
-        constexpr f32 SLIP = 16;
+        constexpr f32 SLIP = 16, NOTCH = 4;
+        const Corner start = GetCorner();
+        const Barrier first = m_barrier;
+        bool hasTurned = false;        // out of a notch by the side where he came in
         std::optional<Corner> corner;  // from which the wall leads back
         for (u32 step = 0; step < MAX_ROUNDS; ++step) {
             MoveAlongBarrier();
-            if (corner && MathLength(m_at - corner->at) >= SLIP) {
-                HoldAt(*corner);
-                return true;
+            if (corner && MathLength(m_at - corner->at) >= (hasTurned ? NOTCH : SLIP)) {
+                if (hasTurned || MathLength(corner->at - start.at) >= NOTCH) {
+                    HoldAt(*corner);
+                    return true;
+                }
+                ReturnTo(start);
+                m_barrier = first;
+                m_isTowardsStart = !m_isTowardsStart;
+                hasTurned = true;
+                corner = m_slipped = start;
+                continue;
             }
             if (m_remaining == 0) {
                 Emit();
@@ -306,7 +323,7 @@ private:
             if ((m_isTowardsStart ? -along : along) >= 0)
                 corner = {};
             else if (!corner)
-                corner = {m_at, m_map, m_count, m_trapezoid};
+                corner = GetCorner();
             if (corner && !m_slipped) m_slipped = corner;
         }
         return FailAtLimit(MAX_ROUNDS);
