@@ -74,7 +74,12 @@ bool CGround::IsNearlyOpen(Coord2f point) const {
 }
 
 u32 CGround::GetPlane(Coord2f point) const {
-    return IsOpen(point) ? At(CellOf(point)) - 1u : 0;
+    if (!Contains(point)) return 0;
+    const Coord2i cell = CellOf(point);
+    u8 found = At(cell);
+    for (const Coord2i by : NEIGHBOURS)  // at the edge of a deck, too
+        if (!found) found = At({cell.x + by.x, cell.y + by.y});
+    return found ? found - 1u : 0;
 }
 
 // Whoever stands in a closed cell may leave it.

@@ -111,6 +111,10 @@ TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
     EXPECT_EQ(ground.FindWay(water, shore).back(), shore);
     EXPECT_EQ(ground.FindWay(water, Coord2f{23.5f, 11.5f} * CGround::CELL_SIZE).back(), shore)
         << "nearer isn't possible";
+
+    cells[11 * CGround::CELLS + 20] = 3;  // a deck
+    ASSERT_TRUE(ground.Load(cells));
+    EXPECT_EQ(ground.GetPlane(Coord2f{19.9f, 11.5f} * CGround::CELL_SIZE), 2u) << "who leans on its rail";
 }
 
 TEST_F(RealmRules, AClientHearsWhereTheRealmDoesntGetHim) {
