@@ -41,7 +41,7 @@ static u32 CountSidesteps(const AgentPoint& start, Coord2f direction, std::span<
 // He names the farthest corner to which the way along the walls is as good as straight. From there on the server, and
 // his own character too, might know a shorter one, round the other side of a house.
 static void RunOn(CharControlled& controlled) {
-    constexpr f32 DETOUR = 1.02f;
+    constexpr f32 DETOUR = 1.003f;
     const AgentPoint point = AgentGetPoint(controlled.agentId);
     const Coord2f start{point.x, point.y};
     Coord2f last = start;
