@@ -151,16 +151,33 @@ bool TakeOver(Agent& agent) {
     return true;
 }
 
+constexpr f32 DETOUR = 1.2f;  // of a way from cell to cell
+f32 GetLength(Coord2f from, const std::vector<Coord2f>& way) {
+    f32 units = 0;
+    for (const Coord2f corner : way)
+        units += GetDistance(std::exchange(from, corner), corner);
+    return units;
+}
+
 // On its exact ground a client finds its way out of corners in which the realm sees none, as behind a stall.
 bool CouldWalk(const Agent& agent, Coord2f point) {
-    constexpr f32 DETOUR = 1.2f;  // of a way from cell to cell
     if (!agent.course) return false;
-    Coord2f last = agent.course->from;
-    f32 units = 0;
-    for (const Coord2f corner : GetGround(agent).FindWay(last, point))
-        units += GetDistance(std::exchange(last, corner), corner);
-    return GetDistance(last, point) < 2 * CGround::CELL_SIZE &&
-           units <= DETOUR * agent.course->units + SLACK_SECONDS * agent.speed;
+    const Coord2f from = agent.course->from;
+    const std::vector<Coord2f> way = GetGround(agent).FindWay(from, point);
+    return GetDistance(way.empty() ? from : way.back(), point) < 2 * CGround::CELL_SIZE &&
+           GetLength(from, way) <= DETOUR * agent.course->units + SLACK_SECONDS * agent.speed;
+}
+
+// Along walls, or round the corners in which only this ground holds somebody: a client says how far he gets.
+std::vector<Coord2f> FindWayAlong(const Agent& agent, Coord2f direction, f32 distance) {
+    const CGround& ground = GetGround(agent);
+    const Coord2f end = agent.point + direction * distance;
+    std::vector<Coord2f> way = ground.Slide(agent.point, direction, distance);
+    if (!way.empty() && GetDistance(way.back(), end) <= AGREED) return way;
+    std::vector<Coord2f> other = ground.FindWay(agent.point, end);
+    const bool isBetter = !other.empty() && GetDistance(other.back(), end) <= AGREED &&
+                          GetLength(agent.point, other) <= DETOUR * distance + AGREED;
+    return isBetter ? other : way;
 }
 
 void OnMove(Player& player, const CharAskMove& wish) {
@@ -172,8 +189,8 @@ void OnMove(Player& player, const CharAskMove& wish) {
     // In eighths of a turn from where it looks, by EAgentMove.
     constexpr f32 SIDEWAYS[AGENT_MOVES] = {0, 0, 1, -1, 4, 3, -3, 2, -2};
     agent.angle = std::remainder(GetAngle(direction) - SIDEWAYS[wish.kind] * MATH_PI / 4, 2 * MATH_PI);
-    Start(agent, GetGround(agent).Slide(agent.point, direction, std::min(wish.distance, MAX_MOVE)),
-          static_cast<EAgentMove>(wish.kind), &player);
+    Start(agent, FindWayAlong(agent, direction, std::min(wish.distance, MAX_MOVE)), static_cast<EAgentMove>(wish.kind),
+          &player);
 }
 
 void OnMoveTo(Player& player, const CharAskMoveTo& wish) {

@@ -247,7 +247,7 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     EXPECT_TRUE(m_realm.grounds[0].Load(cells));
     const Coord2f inside = Coord2f{102.5f, 102.5f} * CGround::CELL_SIZE, outside = inside + Coord2f{700, 700};
     WalkPlace(agent, inside);
-    const CharAskMove move{.direction = {0.7071f, 0.7071f}, .distance = 3000, .kind = AGENT_MOVE_FORWARD};
+    CharAskMove move{.direction = {0.7071f, 0.7071f}, .distance = 100, .kind = AGENT_MOVE_FORWARD};
     const CharAskStop stop{.point = {outside.x, outside.y}};
     anna.Ask(move);
     anna.Pass(1);
@@ -258,6 +258,11 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     anna.Pass(3.5f);
     anna.Ask(stop);
     EXPECT_EQ(agent.point, outside);
+
+    WalkPlace(agent, inside);  // a longer way leads out with a small detour
+    move.distance = 600;
+    anna.Ask(move);
+    EXPECT_LT(GetDistance(WalkGetEnd(agent), inside + Coord2f{424, 424}), 50);
 }
 
 TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {

@@ -38,6 +38,8 @@ static u32 CountSidesteps(const AgentPoint& start, Coord2f direction, std::span<
     return static_cast<u32>(corners.size());
 }
 
+constexpr f32 NEXT_CORNER = 50;  // from where on he turns to it, and the server hears of it in time
+
 // He names the farthest corner to which the way along the walls is as good as straight. From there on the server, and
 // his own character too, might know a shorter one, round the other side of a house.
 static void RunOn(CharControlled& controlled) {
@@ -50,12 +52,16 @@ static void RunOn(CharControlled& controlled) {
     for (u32 i = next; i < controlled.cornerCount; ++i) {
         const Coord2f corner{controlled.corners[i].x, controlled.corners[i].y};
         length += MathLength(corner - std::exchange(last, corner));
-        if (length <= DETOUR * MathLength(corner - start)) next = i;
+        if (length <= std::max(DETOUR * MathLength(corner - start), 2 * NEXT_CORNER)) next = i;
     }
     controlled.corner = next + 1;
     const AgentPoint& goal = controlled.corners[next];
-    AgentSetOwnMove(controlled.agentId, &goal, AGENT_MOVE_FORWARD, {}, true);
-    GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
+    const EAgentMove kind = controlled.kind;
+    AgentSetOwnMove(controlled.agentId, &goal, kind, kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled.cameraDir,
+                    true);
+    if (kind == AGENT_MOVE_FORWARD) return GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
+    const Coord2f way = Coord2f{goal.x, goal.y} - start, direction = MathNormalize(way);
+    GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = MathLength(way), .kind = kind});
 }
 
 void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 strafe, bool) {
@@ -76,7 +82,8 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     controlled->lastSent = {end.x, end.y, goal.plane};
     controlled->isSteered = true;
     controlled->corner = controlled->cornerCount = 0;
-    if (controlled->hasSlid && kind == AGENT_MOVE_FORWARD) {
+    controlled->kind = kind;
+    if (controlled->hasSlid && (kind == AGENT_MOVE_FORWARD || length > 1)) {
         std::copy_n(corners, taken, controlled->corners.begin());
         controlled->cornerCount = taken;
         return RunOn(*controlled);
@@ -88,10 +95,9 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
 
 // Before he gets to the corner that he has named.
 static void PassCorner(CharControlled& controlled) {
-    constexpr f32 NEAR = 100;
     if (!controlled.isSteered || !controlled.corner || controlled.corner == controlled.cornerCount) return;
     const AgentPoint point = AgentGetPoint(controlled.agentId), next = controlled.corners[controlled.corner - 1];
-    const bool isNear = MathLength(Coord2f{next.x - point.x, next.y - point.y}) < NEAR;
+    const bool isNear = MathLength(Coord2f{next.x - point.x, next.y - point.y}) < NEXT_CORNER;
     if (isNear && AgentGetVelocity(controlled.agentId) != Coord2f{}) RunOn(controlled);
 }
 

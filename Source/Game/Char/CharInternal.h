@@ -105,6 +105,7 @@ struct CharControlled {
     bool hasSlid = false;    // along a wall since it stood: the server may have gone another way
     std::array<AgentPoint, AGENT_MAX_CORNERS> corners = {};  // of the way along walls on which the keys lead it
     u32 cornerCount = 0, corner = 0;                         // how many there are, and how many it has been sent to
+    EAgentMove kind = AGENT_MOVE_NONE;                       // how it goes there
     f32 turnRate = 0;
     u32 fellMs = 0, downMs = 0;  // TimeGetMs when it was knocked down, and for how long
     bool hasTurned = false;      // and the others don't know yet
