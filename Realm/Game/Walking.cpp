@@ -214,7 +214,10 @@ void OnStop(Player& player, const CharAskStop& wish) {
     agent.credit = std::max(agent.credit - apart, 0.0f);
     agent.course = {};
     agent.point = point;
-    if (apart > AGREED) SayPlace(agent, &player);
+    if (apart > AGREED)
+        SayPlace(agent, &player);
+    else if (!agent.walk.kind && apart > 0)
+        agent.walk.kind = AGENT_MOVE_FORWARD;  // it has stood a step away: the others hear of that, too
     Stand(agent, &player);
     SayTaken(player);
 }

@@ -265,6 +265,13 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     EXPECT_LT(GetDistance(WalkGetEnd(agent), inside + Coord2f{424, 424}), 50);
 }
 
+TEST_F(RealmRules, TheOthersHearOfTheLastStepAtAWall) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const Coord2f point = anna->agent->point + Coord2f{30, 0};
+    anna.Ask(CharAskStop{.point = {point.x, point.y}});  // the realm had her standing already
+    EXPECT_TRUE(cleo.HasHeard(AgentMsgGoal{.agentId = anna->agent->id, .point = {point.x, point.y}}));
+}
+
 TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     anna.Ask(CharAskHeroAdd{.hero = 1});
