@@ -284,7 +284,8 @@ void FrameSetMouseFlags(FrameId frameId, u32 set,
                         u32 clear);  // set wins; (0, FRAME_ALL_FLAGS): the mouse passes through
 // What a click on the frame does has changed, or has come to lie where something else lay. A press that had set out
 // before isn't meant for it: what is held is let go of without a click, and so are the next ones, for as long as people
-// need to see it. Keys that it has registered don't reach it, either, while the player types on.
+// need to see it. Nor is a row of clicks that goes on from something else, nor a key that it has registered while the
+// player types on.
 void FrameInvalidatePresses(FrameId frameId);
 void FrameSetTouchFlags(FrameId frameId, u32 set, u32 clear);
 

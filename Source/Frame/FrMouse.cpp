@@ -52,11 +52,10 @@ u32 s_flags;
 u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
-FrameId s_clickedId;     // under the pointer when the left button went down for a first time
-FrameId s_changedId;     // the same, once it means something else
+FrameId s_clickedId;     // what the last clicks of the left button were for
 Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
-bool s_isRepeated;         // that was a second half, or not meant, or has followed such a one at once
+bool s_isRepeated;         // that was a second half, or has followed such a one at once
 bool s_isSpent;            // the last press has put down what was dragged, or was not meant: no first half
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
 
@@ -255,28 +254,31 @@ void CloseEphemerals(FrameId hitId) {
     }
 }
 
-// Whether the player can have meant what he hits. The second half of a double click, and what follows it at once, is
-// for what the first one has hit, which may have closed since or slid away. And nobody means what has come under his
-// pointer only just now. Whoever clicks again after he could see that does mean it, and begins anew.
+// Whether the player can have meant what he hits. Clicks in one place, each soon after the last, are for what the first
+// one has hit. A button that lies there instead waits until the pointer moves or rests, unless what was hit is gone, as
+// a thing that was sold. What has changed is meant once he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
     constexpr f32 RADIUS = 5;
+    constexpr u32 REST_MS = 600;
     if (event.button) return true;
-    const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
-    const bool isSoon = s_now - std::exchange(s_clickedMs, s_now) < MOUSE_REACTION_MS && std::abs(way.x) <= RADIUS &&
-                        std::abs(way.y) <= RADIUS;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
-    const FrameId id = hit ? hit->m_id : 0;
-    const bool isNew = hit && hit->m_changedMs && s_now - *hit->m_changedMs < MOUSE_REACTION_MS;
-    if (id && id == s_changedId && !isNew) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;
-    if (isSoon && s_isRepeated) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
-    s_isRepeated = event.flags & (EVENT_MOUSE_DOUBLE_CLICK | EVENT_MOUSE_FURTHER_CLICK);
-    if (s_isRepeated) return id == s_clickedId;
-    s_isRepeated = isNew;
-    s_clickedId = isNew ? 0 : id;
-    s_changedId = 0;
-    return !s_isRepeated;
+    const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
+    const bool isNear = std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
+    const u32 pauseMs = s_now - std::exchange(s_clickedMs, s_now);
+    const bool isSecond = event.flags & EVENT_MOUSE_DOUBLE_CLICK;
+    s_isRepeated = isSecond || (s_isRepeated && isNear && pauseMs < MOUSE_REACTION_MS);
+    const bool canChange = hit && hit->m_changedMs;
+    if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
+        if (s_isRepeated || (canChange && isNear && pauseMs < REST_MS && FrameFind(s_clickedId))) return false;
+        s_clickedId = id;
+    }
+    const u32 seenMs = canChange ? s_now - *hit->m_changedMs : UINT32_MAX;
+    if (seenMs < MOUSE_REACTION_MS) return false;
+    if (seenMs < pauseMs) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;  // it is for something else than the first half
+    if (s_isRepeated && !isSecond) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
+    return true;
 }
 
 void MouseButtonDown(EventMouse event, EPointer pointer) {
@@ -412,7 +414,8 @@ void MouseOnFocusLostEvent() {
 }
 
 void MouseOnLeaveEvent() {
-    s_inWindow = s_isRepeated = false;
+    s_inWindow = false;
+    s_clickedPoint = {INFINITY, INFINITY};  // the next click is in another place
     if (s_flags & MOUSE_FLAG_POINTER_MODE) return;
     FrameTipSetActive(nullptr);
     if (s_focus) MouseSetFocus(nullptr);
@@ -483,6 +486,7 @@ void MouseOnFrameDestroy(Frame* frame) {
             s_ephemeral = s_ephemeral->m_parent;
         while (s_ephemeral && !(s_ephemeral->m_styles & FRAME_STYLE_EPHEMERAL));
     }
+    if (s_clickedId == frame->m_id) s_clickedId = 0;  // the next frame may get its id
     MouseReleaseFrame(frame);
     ASSERT(frame != s_drag.source);
     ASSERT(frame != s_dragTarget);
@@ -571,7 +575,6 @@ bool FrameQueryMouseButton(u32 button) {
 void FrameInvalidatePresses(FrameId frameId) {
     Frame* const frame = FrameFromId(frameId);
     frame->m_changedMs = s_now;
-    if (s_clickedId == frameId) s_changedId = std::exchange(s_clickedId, 0);
     for (u32 index = 0; index < s_pressed.Count(); ++index)
         if (s_pressed[index].frame == frame && !s_pressed[index].button) return TakeButton(index);
 }

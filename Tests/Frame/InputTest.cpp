@@ -259,6 +259,19 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
          "a.hover+ a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 |"},
         {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 150, 2); },
          "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | |"},
+        {"the second half of a double click was the first to change it", TwoFrames,
+         [&](CFrameScene& s) {
+             for (const u32 flags : {0u, EVENT_MOUSE_DOUBLE_CLICK, 0u, EVENT_MOUSE_DOUBLE_CLICK, 0u}) {
+                 s.Move(50, 50);
+                 s.Press(0, flags);
+                 s.Release();
+                 s.Tick(80);
+                 if (flags) change(s);
+                 s.Tick(170);
+                 s.Note("|");
+             }
+         },
+         "a.hover+ a.down0 a.up0 | a.down0 a.up0 | | a.down0 a.up0 | |"},
         {"his second try isn't the second half of the first", TwoFrames,
          [&](CFrameScene& s) {
              change(s);
@@ -278,6 +291,78 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
              s.Release();
          },
          "a.hover+ a.down0 a.up0out |"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameMouse, WhoeverClicksOnAtAButtonThatChangesIsHeard) {
+    constexpr u32 STEP_MS = 10, CHANGE_MS = 80, DOUBLE_CLICK_MS = 500;
+    const struct {
+        u32 clicks, eachMs, atLeast, atMost;
+    } cases[] = {{12, 500, 12, 12}, {12, 400, 12, 12}, {12, 300, 5, 12}, {12, 250, 5, 12}, {12, 200, 3, 12},
+                 {12, 150, 3, 12},  {3, 180, 1, 1},    {3, 100, 1, 1},   {2, 250, 1, 1}};
+    for (const auto& test : cases) {
+        CFrameScene scene;
+        TwoFrames(scene);
+        u32 heard = 0, left = 0;
+        scene.On("a", [&](const FrameHdr& hdr, const void*, void*) {
+            if (hdr.msgId != FRAME_MSG_MOUSE_DOWN) return;
+            ++heard;
+            left = CHANGE_MS;
+        });
+        scene.Tick(1000);
+        bool isSecond = false;
+        for (u32 ms = 0; ms < test.clicks * test.eachMs; ms += STEP_MS) {
+            if (ms % test.eachMs == 0) {
+                scene.Move(50, 50);
+                scene.Press(0, isSecond ? EVENT_MOUSE_DOUBLE_CLICK : 0);
+                scene.Release();
+                isSecond = !isSecond && test.eachMs <= DOUBLE_CLICK_MS;
+            }
+            if (left && (left -= STEP_MS) == 0) FrameInvalidatePresses(scene.Id("a"));
+            scene.Tick(STEP_MS);
+        }
+        EXPECT_GE(heard, test.atLeast) << test.clicks << " clicks, one each " << test.eachMs;
+        EXPECT_LE(heard, test.atMost) << test.clicks << " clicks, one each " << test.eachMs;
+    }
+}
+
+TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
+    const auto click = [](CFrameScene& s, u32 restMs) {
+        s.Click(50, 50);
+        s.Tick(restMs);
+    };
+    const auto buttonComes = [&](CFrameScene& s) {
+        TwoFrames(s);
+        click(s, 100);
+        FrameInvalidatePresses(s.Add("button", "a", {0, 0, 100, 100}));
+        s.Tick(400);
+        for (u32 press = 0; press < 3; ++press)
+            click(s, 500);
+    };
+    const FrameCase cases[] = {
+        {"until the pointer rests", buttonComes,
+         [&](CFrameScene& s) {
+             s.Tick(100);
+             click(s, 0);
+         },
+         "button.down0 button.up0"},
+        {"until it moves", buttonComes, [](CFrameScene& s) { s.Click(60, 50); }, "button.down0 button.up0"},
+        {"a thing that is sold makes room for the next one",
+         [](CFrameScene& s) {
+             s.Add("next", "", {0, 0, 100, 100});
+             s.Add("sold", "next", {0, 0, 100, 100});
+         },
+         [&](CFrameScene& s) {
+             click(s, 0);
+             FrameDestroy(s.Id("sold"));
+             FrameInvalidatePresses(s.Id("next"));
+             s.Log();
+             click(s, 200);
+             click(s, 400);
+             click(s, 0);
+         },
+         "next.hover+ next.down0 next.up0"},
     };
     RunFrameCases(cases);
 }

@@ -76,7 +76,7 @@ GameStep UntilSize(u32 size) {
     return Until("the party has its size", [=] { return PtGetPartySize(PT_OWN_PARTY) == size; });
 }
 GameStep Settle() {  // for so long that the buttons below can be pressed again
-    return Do([] {}, 12);
+    return Do([] {}, 21);
 }
 f32 GetHeight(FrameId id) {
     Size2f size;
