@@ -371,7 +371,7 @@ u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target) {
         return TEXT_NO_ENERGY;
     if (user.slots[slot].adrenaline < row.adrenalineCost) return TEXT_NO_ADRENALINE;
     if (row.attackCompat && !HasWeaponFor(user, row)) return TEXT_WRONG_WEAPON;
-    if (!CanTarget(user, row.targetType, target)) return TEXT_BAD_TARGET;
+    if (!CanTarget(user, row.targetType, target)) return target ? TEXT_BAD_TARGET : TEXT_NO_TARGET;
     return target && !IsMarkedFor(*target, row) ? TEXT_NOT_FIRST : 0;
 }
 
