@@ -359,6 +359,7 @@ void KeyOnFrameDestroy(Frame* frame) {
     DropRecords(s_registrations, owned);
     DropRecords(s_charRegistrations, owned);
     KeyReleaseFrame(frame);
+    if (s_typedId == frame->m_id) s_typedId = 0;  // the next frame may get its id
     for (KeyModal& modal : s_modalStack) {
         if (modal.savedFocus == frame->m_id) modal.savedFocus = 0;
     }
