@@ -161,7 +161,11 @@ bool IsMeant(const EventKey& event, const Frame* frame) {
     if (event.key != KEY_ESCAPE && frame && frame->m_changedMs && frame->m_parent) {
         const Frame* const typed = FrameFind(goesOn ? s_typedId : 0);
         const bool isNew = now - *frame->m_changedMs < now - typingMs + MOUSE_REACTION_MS;
-        if (isNew && !(typed && FrameRelationIsDescendant(frame->m_parent, typed))) return false;  // the pause goes on
+        if (isNew && !(typed && FrameRelationIsDescendant(frame->m_parent, typed))) {
+            s_typingMs = typingMs;  // until there is a pause
+            s_typedMs = now;
+            return false;
+        }
     }
     if (!event.repeat) {
         s_typingMs = typingMs;

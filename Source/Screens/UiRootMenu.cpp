@@ -50,6 +50,8 @@ class CGameMenu : public CUiCtl {  // the create parameter is the state of the i
         if (state != UI_STATE_PREGAME_NONE)
             AddButton(GAME_MENU_LOG_OUT, TEXT_MENU_LOG_OUT, WIDE | CTL_BTN_STYLE_KEYS_ALT);
         AddButton(GAME_MENU_EXIT, TEXT_MENU_EXIT, WIDE | UI_BTN_STYLE_ACCENT);
+        for (const i32 button : {GAME_MENU_CHARACTERS, GAME_MENU_LOG_OUT, GAME_MENU_EXIT})
+            if (const FrameId id = Child(button)) FrameInvalidatePresses(id);  // Space and clicks attack
         FrameSubclass(m_frameId, UiCtlDlgProc);
     }
 

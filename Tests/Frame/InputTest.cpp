@@ -695,6 +695,19 @@ TEST(FrameKey, WhoeverTypesOnDoesntMeanWhatHasComeUpMeanwhile) {
              type(s, KEY_SPACE);
          },
          "a.key65 a.keyup65 a.key66 a.keyup66 b.key21 b.keyup21"},
+        {"a key that he hammers", setup,
+         [&](CFrameScene& s) {
+             type(s, 'A');
+             FrameInvalidatePresses(s.Id("b"));
+             for (u32 press = 0; press < 12; ++press) {
+                 s.KeyDown(KEY_SPACE);
+                 s.KeyUp(KEY_SPACE);
+                 s.Tick(120);
+             }
+             s.Tick(1000);
+             type(s, KEY_SPACE);
+         },
+         "a.key65 a.keyup65 b.key21 b.keyup21"},
         {"his first key, when nobody can have seen it yet", setup,
          [&](CFrameScene& s) {
              FrameInvalidatePresses(s.Id("b"));

@@ -214,6 +214,18 @@ TEST_F(SessionDeathTest, AJourneyGoesOnWhereTheLineFailed) {
           Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })});
 }
 
+TEST_F(SessionDeathTest, WhoAttacksWhileTheMenuOpensStays) {
+    Play({Do([] {
+              PressKey(GAME_MENU_KEY);
+              PressKey(KEY_SPACE);
+          }),
+          Do([] {
+              EXPECT_TRUE(FrameGetChild(FrameGetChild(FRAME_ROOT, 0), UI_ROOT_GAME_MENU));
+              EXPECT_EQ(UiGetState(), UI_STATE_GAME);
+          })},
+         {.mapId = MISSION});
+}
+
 TEST_F(SessionDeathTest, TheQuestionWhetherOneLeavesAGameEndsWithIt) {
     static constexpr auto isAsked = [] {
         return FrameGetChild(FrameGetChild(FRAME_ROOT, 0), UI_ROOT_LEAVE_CONFIRM) != 0;

@@ -47,7 +47,7 @@ TEST_F(StartMenuDeathTest, LeadsToTheOptionsAndOutOfTheGame) {
               PointAt(row, true);
               MouseOnUpEvent(MakeMouseEvent(row, 0, false));
           }),
-          Do([] { ClickOn(FrameGetChild(GetOfRoot(UI_ROOT_GAME_MENU), BUTTON_CHARACTERS)); }),
+          Do([] {}, 45), Do([] { ClickOn(FrameGetChild(GetOfRoot(UI_ROOT_GAME_MENU), BUTTON_CHARACTERS)); }),
           Until("the characters", [] { return UiGetState() == UI_STATE_PREGAME_CHAR_SELECT; })});
 }
 
