@@ -337,3 +337,20 @@ TEST_F(OptionsDeathTest, TakeBackWhatNobodyConfirms) {
               EXPECT_FALSE(FrameGetChild(s_stageId, 5));
           }});
 }
+
+TEST_F(OptionsDeathTest, EitherEnterAssignsTheCapturedKey) {
+    Play({Open, [] { Select(PAGE_KEYS); },
+          [] {
+              constexpr i32 CAPTURE = 8;
+              for (const u32 enter : {KEY_ENTER, KEY_KEYPAD_ENTER}) {
+                  const u32 key = enter == KEY_ENTER ? KEY_F1 + 4 : KEY_F1 + 5;
+                  const u32 before = PrefGetKeys()[enter];
+                  FrameSetFocus(Child(PAGE_KEYS, CAPTURE));
+                  PressKey(key);
+                  PressKey(enter);
+                  EXPECT_EQ(PrefGetKeys()[key], u32{CONST_KEY_FIRST}) << enter;
+                  PressKey(KEY_ENTER);
+                  EXPECT_EQ(PrefGetKeys()[enter], before) << enter;
+              }
+          }});
+}

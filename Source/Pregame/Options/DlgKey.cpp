@@ -64,7 +64,7 @@ void TakeKeys(FrameId frameId, bool take) {
     const auto set = take ? FrameRegisterKey : FrameUnregisterKey;
     for (u32 key = 0; key < KEY_UNKNOWN; ++key) {
         const bool isFunctionKey = key >= KEY_F1 && key <= KEY_F12;
-        if (key != KEY_ENTER && key != KEY_TAB)
+        if (key != KEY_ENTER && key != KEY_KEYPAD_ENTER && key != KEY_TAB)
             set(frameId, key, FRAME_KEY_PRIORITY | (isFunctionKey ? FRAME_KEY_ANY_MODIFIERS : 0));
     }
 }
