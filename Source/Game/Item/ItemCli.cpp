@@ -9,9 +9,8 @@ ItemHooks g_itemHooks;
 
 namespace {
 
-constexpr u32 TEXT_COUNTED = 2506;      // %1% × %7%
-constexpr u32 NAME_FLAG_COLOR = 0x1;    // of its rarity
-constexpr u32 NAME_FLAG_COUNT = 0x400;  // with the count
+constexpr u32 TEXT_COUNTED = 2506;    // %1% × %7%
+constexpr u32 NAME_FLAG_COLOR = 0x1;  // of its rarity
 
 enum EGoldText : u32 {
     TEXT_GOLD = 2498,
@@ -78,7 +77,7 @@ u32 ItemCliGetAgentItemId(u32 agentId) {
 // ---- Texts ----
 
 const char16_t* ItemCliGetName(const ItemNameQuery& query) {
-    return GetCountedName(ItemGet(query.itemId), query.flags, query.flags & NAME_FLAG_COUNT ? query.count : 1);
+    return GetCountedName(ItemGet(query.itemId), query.flags, query.flags & ITEM_NAME_COUNTED ? query.count : 1);
 }
 const char16_t* ItemCliGetDescription(u32 itemId, u32, u32) {
     return GetDescription(ItemGet(itemId));

@@ -24,9 +24,10 @@ u32 ItemCliGetQuantity(u32 itemId);
 u32 ItemCliGetAgentItemId(u32 agentId);  // which item lies there; 0: none
 
 // ---- Texts ----
+constexpr u32 ITEM_NAME_COUNTED = 0x400;
 struct ItemNameQuery {
     u32 itemId;
-    u32 flags;  // 1024: with the count
+    u32 flags;
     u32 count;
 };
 const char16_t* ItemCliGetName(const ItemNameQuery& query);

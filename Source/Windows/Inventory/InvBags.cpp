@@ -20,9 +20,9 @@ class CInvTrash : public CUiCtl {
     void OnFrameDrop(const FrameMsgDrag& drag) override {
         constexpr u32 TEXT_QUESTION = 793;
         if (const u32 itemId = GetItem(drag))
-            DlgMsgInvalidatePresses(GmItemAsk(m_frameId, 0,
-                                              DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_IMAGE_0,
-                                              GmItemTextAbout(TEXT_QUESTION, itemId), itemId));
+            DlgMsgInvalidatePresses(
+                GmItemAsk(m_frameId, 0, DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_IMAGE_0,
+                          GmItemTextAbout(TEXT_QUESTION, itemId, ItemCliGetQuantity(itemId)), itemId));
     }
     static bool CanDestroy(u32 itemId) {
         const GmItemBagState bag = GmItemGetBagState(itemId);

@@ -64,8 +64,9 @@ FrameId GmItemAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* c
     return id;
 }
 
-const char16_t* GmItemTextAbout(u32 stringId, u32 itemId) {
-    return TextEncodeIdArgs(stringId, {{TEXT_CODED1, ItemCliGetName({itemId, GM_ITEM_INFO_ALL, 0})}});
+const char16_t* GmItemTextAbout(u32 stringId, u32 itemId, u32 count) {
+    const char16_t* const name = ItemCliGetName({itemId, GM_ITEM_INFO_ALL | ITEM_NAME_COUNTED, count});
+    return TextEncodeIdArgs(stringId, {{TEXT_CODED1, name}});
 }
 
 void GmItemSetHandCursor(FrameId frameId, bool canTake) {

@@ -68,7 +68,7 @@ constexpr u32 GM_ITEM_ASK_YES_NO = DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_BTN_4;
 // A question with the look of the game's windows, in place of another child of that code. `styles` of DlgMsg.h name
 // its buttons: yes and no, or OK and Cancel. The item id becomes its user data.
 FrameId GmItemAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedText, u32 itemId = 0);
-const char16_t* GmItemTextAbout(u32 stringId, u32 itemId);  // with the item's name
+const char16_t* GmItemTextAbout(u32 stringId, u32 itemId, u32 count = 1);  // with its name, and how many
 
 void GmItemSetHandCursor(FrameId frameId, bool canTake);  // over what can be dragged; else the frame has none
 void GmItemSetDropCursor(FrameId frameId, u32 answer);    // of the source of a drag
