@@ -606,9 +606,15 @@ void OnWaitNotify(const FrameMsgNotify& notify) {
     if (notify.childCode == GAME_CHILD_CREATION_WAIT) return;
     FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
     if (UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) return UiGameReturnToPregame();  // the character has been made
-    const bool isNowhere = !UiGameGetScreen(GAME_CHILD_PREGAME) && !UiGameGetScreen(GAME_CHILD_VIEW);
-    if (isNowhere && MissionCliReconnectRecordMatches(MissionCliGetGameKey()))
+    if (UiGameGetScreen(GAME_CHILD_VIEW)) return;
+    const bool isInPregame = UiGameGetScreen(GAME_CHILD_PREGAME);
+    if (!MissionCliReconnectRecordMatches(MissionCliGetGameKey())) {
+        if (!isInPregame) UiGameReturnToPregame();  // he has waited for so long that the way back has closed
+    } else if (isInPregame) {
+        AskReconnect(GAME_CHILD_RECONNECT_LOGIN, false, TEXT_RECONNECT_LOGIN);
+    } else {
         AskReconnect(GAME_CHILD_RECONNECT, false, TEXT_RECONNECT_LOST);
+    }
 }
 
 void CGame::OnFrameNotify(const FrameMsgNotify& notify) {

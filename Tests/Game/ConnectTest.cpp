@@ -242,6 +242,29 @@ TEST(ConnectDeathTest, ABrokenGameIsFoundAgain) {
             EXPECT_TRUE(MissionCliReconnectRecordMatches(key));
             EXPECT_FALSE(MissionCliReconnectRecordMatches({}));
             EXPECT_NE(MissionCliGetLastServerAddr().port, 0);
+            NetGameClientQueryDistrictCounts(0, 1, 0);  // which connects again
+        });
+        player.Wait<NetDistrictCounts>(NET_EVENT_DISTRICT_COUNTS);
+
+        // Whoever doesn't wait finds it all the same: the realm has been asked, or has answered already.
+        player.Do([] {
+            MissionCliReconnect();
+            MissionCliCancelRequest();
+        });
+        EXPECT_EQ(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_CANCELLED});
+        constexpr auto withdrawAtTheAnswer = [](const EventInfo&, const void* message) {
+            if (static_cast<const EventMessage*>(message)->messageId == NET_EVENT_GAME_GRANTED)
+                MissionCliCancelRequest();
+        };
+        player.Do([=] {
+            EventRegisterHandler(EVENT_MESSAGE, withdrawAtTheAnswer, 1);
+            MissionCliReconnect();
+        });
+        EXPECT_EQ(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_SUCCESS});
+        EXPECT_EQ(player.TakeMsgs(), MsgIds());
+
+        player.Do([=] {
+            EventUnregisterHandler(EVENT_MESSAGE, withdrawAtTheAnswer);
             EXPECT_TRUE(MissionCliReconnect());
         });
         EXPECT_EQ(player.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});

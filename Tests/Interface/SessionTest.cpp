@@ -156,6 +156,7 @@ TEST_F(SessionDeathTest, TheWayBackIsOpenUntilTheNetworkIs) {
           Do([] { FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2); }, 0),
           Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] {
               PressKey(KEY_ESCAPE);  // once more for what has gone already
+              ClickOn(FrameGetChild(UiGameGetScreen(GAME_CHILD_RECONNECT), RECONNECT_NO));
               EXPECT_TRUE(HasWayBack());
           }),
           Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
@@ -368,6 +369,40 @@ TEST_F(SessionDeathTest, WhoReturnsToAMissionKeepsTheTownThatHeCameFrom) {
          {.mapId = MISSION});
 }
 
+TEST_F(SessionDeathTest, WhoDoesntWaitForTheWayBackIsAskedAgain) {
+    static std::optional<CLateFile> s_wayBack;
+    const GameStep dontWait =
+        Do([] { FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2); }, 30);
+    Play({Do([] {
+              s_wayBack.emplace(FILE_RECONNECT);
+              s_wayBack->Come();
+              SetNetwork(false);
+          }),
+          Until("a question", [] { return UiGameGetScreen(GAME_CHILD_RECONNECT) != 0; }), Do([] { SetNetwork(true); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_NO), Do([] { s_wayBack->Come(); }),
+          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_YES), dontWait,
+          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_YES), AwaitGame(), Do([] {
+              EXPECT_EQ(MissionCliGetMapId(), MISSION);
+              GetRealmPlayer().session->End();
+          }),
+          // His party has gone on meanwhile.
+          Until("the break", [] { return !GetRealmPlayer().session; }),
+          Do([] { GetRealm().players.Redirect(GetRealmPlayer(), QUAY); }),
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), dontWait,
+          Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { EXPECT_EQ(MissionCliGetMapId(), QUAY); })},
+         {.mapId = MISSION});
+}
+
+TEST_F(SessionDeathTest, WhoDoesntWaitWhenTheWayBackHasClosedSeesTheSelection) {
+    Play({Do([] { GetRealmPlayer().session->End(); }), Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES), Do([] {
+              MissionCliDeleteReconnectRecord();  // as if it were too old
+              FrameNotify(UiGameGetScreen(GAME_CHILD_TRAVEL_WAIT), DLG_MSG_NOTIFY_BTN_2);
+          }),
+          AwaitSelection(), Until("the realm knows", [] { return !GetRealm().players.Find(GetAnna()); })},
+         {.mapId = MISSION});
+}
+
 TEST_F(SessionDeathTest, WhoDoesntWantToReturnLeavesHisGame) {
     static std::optional<CLateFile> s_wayBack;
     Play({Do([] {
@@ -486,8 +521,10 @@ TEST_F(SessionDeathTest, TheGameMenuDoesntShutOutTheLogin) {
 }
 
 TEST_F(SessionDeathTest, WhoLogsOutOnTheWayBackIntoHisGameSeesTheLogin) {
-    Play({Do([] { CInGame::Get().CutConnections(); }), Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
-          LogOutByMenu(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN); })},
+    Play({Do([] { GetRealmPlayer().session->End(); }), Answer(GAME_CHILD_RECONNECT, RECONNECT_NOTIFY_YES),
+          LogOutByMenu(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN); }),
+          Answer(GAME_CHILD_RECONNECT_LOGIN, RECONNECT_NOTIFY_YES), AwaitGame(),
+          Do([] { EXPECT_EQ(MissionCliGetMapId(), MISSION); })},
          {.mapId = MISSION});
 }
 

@@ -13,6 +13,7 @@
 #include "Game/Mission/MsCliInternal.h"
 #include "Game/UiMsg.h"
 #include "Net/NetEvent.h"
+#include "Net/NetLogin.h"
 
 namespace {
 
@@ -36,6 +37,12 @@ void AskAnew(const NetGameRequest& request) {
     Ask(request);
 }
 
+// Whether he asks for the game that he has lost. It goes on without him, and awaits him also when he withdraws.
+bool IsWayBack() {
+    const NetGameRequest& request = Connection().request;
+    return request.kind == NET_GAME_BY_KEY && MissionCliReconnectRecordMatches(request.key);
+}
+
 // The end of an attempt. One that the player has withdrawn before he saw anything of it ends silently, and the screen
 // behind the wait dialog goes on.
 void TellResult(u32 result, const ExeAddress& server, u32 flag) {
@@ -49,7 +56,8 @@ void TellResult(u32 result, const ExeAddress& server, u32 flag) {
 void OnGranted(const NetGameGranted& event) {
     MissionConnection& connection = Connection();
     if (!std::exchange(connection.isAsking, false)) return;
-    if (!event.result && connection.isWithdrawn) NetGameClientGameLeave();  // the answer was under way already
+    if (!event.result && connection.isWithdrawn && !IsWayBack())
+        NetGameClientGameLeave();  // the answer was under way already
     if (event.result || connection.isWithdrawn) {
         TellResult(event.result ? event.result : NET_CANCELLED, event.server, 0);
         return;
@@ -150,7 +158,7 @@ void MissionCliCancelRequest() {
     if (connection.isWithdrawn || connection.endsSilently) return;
     if (connection.isAsking) {
         connection.isWithdrawn = true;
-        NetGameClientGameCancel();
+        IsWayBack() ? NetGameClientCancel(NET_REQUEST_GAME) : NetGameClientGameCancel();
     } else if (connection.isConnecting || isHiddenCreation) {
         (connection.isConnecting ? connection.isWithdrawn : connection.endsSilently) = true;
         NetGameClientGameLeave();

@@ -56,7 +56,9 @@ class DlgReconnect : public CUiCtl {
         constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5;
         const FrameId yesId = FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT, CHILD_YES, UiCtlBtnProc,
                                           TextEncodeId(TEXT_YES), u"BtnYes");
-        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_NO, UiCtlBtnProc, TextEncodeId(TEXT_NO), u"BtnNo");
+        const FrameId noId = FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_NO, UiCtlBtnProc,
+                                         TextEncodeId(TEXT_NO), u"BtnNo");
+        FrameInvalidatePresses(noId);  // it may come where the player clicks in a fight, or has just cancelled a wait
         const FrameId viewId =
             FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_MESSAGE, UiCtlViewProc, {}, u"TxtMessage");
         CtlViewSetPage(viewId, 0, CtlTextMlProc, msg.createParam->text);
