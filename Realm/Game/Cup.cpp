@@ -339,7 +339,7 @@ void ListCall(CFacts& facts, Run& run) {
     const MissionMsgTournamentJoined apart{.tournamentId = number, .instance = 0};
     const bool isNewcomer = !facts.Knows(apart);
     const bool isNews = facts.Say(MissionMsgTournamentJoined{.tournamentId = number, .instance = instance}, apart);
-    if (isNews && !isNewcomer && !captain && run.period == CUP_REGISTRATION)
+    if (isNews && !isNewcomer && !captain && !player.isLeaving && run.period == CUP_REGISTRATION)
         TellPlayer(player, {TEXT_NOT_REGISTERED, {{TEXT_CODED1, CText(run.tournament.texts).Get()}}});
     const std::shared_ptr<const Match> match = captain ? FindMatch(run, *captain) : nullptr;
     // In another battle it would lie over the scores.

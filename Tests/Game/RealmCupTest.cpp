@@ -10,7 +10,8 @@
 namespace {
 
 constexpr u32 SALT_MINE = 3, CUP = 3, SECOND = 1000, MINUTE = 60 * SECOND;
-constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_LEADER_JOINS = 62286, TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356;
+constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_LEADER_JOINS = 62286, TEXT_CUP_MISSED = 62352, TEXT_CUP_GOES_ON = 62356,
+              TEXT_NOT_REGISTERED = 62365;
 constexpr MissionCmdTravelToMap TO_THE_QUAY{
     .mapId = QUAY, .territory = -3, .district = 0, .language = 255, .fromGame = 1};
 
@@ -208,7 +209,6 @@ TEST_F(RealmCup, WhoHasLeftAPartyInBattleLeadsHisOwnTeam) {
 }
 
 TEST_F(RealmCup, ATeamStaysWithWhoeverHasRegisteredItForHimself) {
-    constexpr u32 TEXT_NOT_REGISTERED = 62365;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), cleo(m_realm, u"Cleo Reed", RING_FIELD);
     Come({&cleo});
     Join(cleo, anna);
@@ -222,6 +222,23 @@ TEST_F(RealmCup, ATeamStaysWithWhoeverHasRegisteredItForHimself) {
     Wait(7 * MINUTE);
     EXPECT_TRUE(CupGetMatch(*cleo));
     EXPECT_FALSE(CupGetMatch(*anna));
+}
+
+TEST_F(RealmCup, ATeamThatTravelsStaysRegistered) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Join(tormod, anna);
+    Come({&anna});
+    const auto reads = [&](CTestPlayer& player) {
+        return HasRead(player, {TEXT_NOT_REGISTERED, {{TEXT_CODED1, GetName().Get()}}});
+    };
+    EXPECT_FALSE(reads(anna) || reads(tormod));
+    anna.Ask(TO_THE_QUAY);
+    ASSERT_TRUE(anna->isLeaving && tormod->isLeaving);
+    EXPECT_FALSE(reads(anna) || reads(tormod));
+    for (CTestPlayer* const player : {&tormod, &anna}) {
+        player->FollowTravel();
+        EXPECT_TRUE(player->HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 1}));
+    }
 }
 
 TEST_F(RealmCup, WhoeverLeadsTheCaptainsPartyPlaysForHisTeam) {
