@@ -190,7 +190,7 @@ u32 GmViewFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (!param) g_gmView.Set(GM_VIEW_FLAG_MOUSE_MOVED, true);
             break;
         case FRAME_MSG_DRAG_OVER:
-            GmViewDragQuery(*param.As<const FrameMsgDrag>());
+            GmViewDragQuery(view, *param.As<const FrameMsgDrag>());
             break;
         case FRAME_MSG_DROP:
             GmViewOnDrop(view, *param.As<const FrameMsgDrag>());

@@ -190,7 +190,7 @@ void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse);
 void GmViewOnMouseUp(const FrameMsgMouse& mouse);
 void GmViewOnMouseMove(const FrameMsgMouse& mouse);
 void GmViewOnMouseWheel(const FrameMsgMouse& mouse);
-void GmViewDragQuery(const FrameMsgDrag& drag);
+void GmViewDragQuery(FrameId view, const FrameMsgDrag& drag);
 void GmViewOnDrop(FrameId view, const FrameMsgDrag& drag);
 void GmViewOnSwipeNotify(FrameId view, const FrameMsgNotify& notify);
 void GmViewOnStick(FrameId view, const FrameMsgGamepadStick& stick);

@@ -82,15 +82,34 @@ bool HoversGadgetForItems() {
     return AvGetType(agentId) == AV_TYPE_GADGET && AvGadgetGetKindFlags(agentId) & GADGET_TAKES_ITEMS;
 }
 
-u32 GetDropEffect(const FrameMsgDrag& drag) {
+// Windows let drops pass for which they have no use, so that what is dragged out of something can be let go of over
+// them, too. But into the world goes only what is dropped where a click would reach that.
+FrameId GetUnder(FrameId view, const FrameMsgDrag& drag) {  // the view for the world, its child around a panel, or 0
+    u32 element;
+    const Coord2f point = FrameMapPoint(view, FrameNormalizedToLocal(view, drag.point), FRAME_ROOT);
+    FrameId id = FrameHitTest(point, FRAME_MOUSE_LEFT, &element);
+    while (id && id != view && FrameGetParent(id) != view)
+        id = FrameGetParent(id);
+    return id;
+}
+bool IsOverWorld(FrameId view, const FrameMsgDrag& drag) {  // also where a name or a speech stands before it
+    const FrameId id = GetUnder(view, drag);
+    return id == view || (id && FrameGetChildCode(id) >= CONTROL_AGENT_FLOATER);
+}
+bool IsOverWindow(FrameId view, const FrameMsgDrag& drag) {
+    const FrameId id = GetUnder(view, drag);
+    return !id || FrameTestStyles(id, FRAME_STYLE_POPUP);
+}
+
+u32 GetDropEffect(FrameId view, const FrameMsgDrag& drag) {
     constexpr u32 DROP_MOVE = 1;
     switch (drag.dragType) {
         case GM_DRAG_COMPASS:
-            return DROP_MOVE;
+            return IsOverWorld(view, drag) ? DROP_MOVE : 0;
         case GM_DRAG_GOLD:
         case GM_DRAG_ITEM:
         case GM_DRAG_BAG:
-            return CanDropItem(drag.dragType, drag.data.Value()) ? GM_DROP_AWAY : 0;
+            return CanDropItem(drag.dragType, drag.data.Value()) && IsOverWorld(view, drag) ? GM_DROP_AWAY : 0;
         case GM_DRAG_CART_ITEM:
             return GM_DROP_AWAY;
         case GM_DRAG_SKILL:
@@ -98,11 +117,13 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
                                                                                                           : 0;
         case GM_DRAG_START_ITEM:
         case GM_DRAG_START_ICON:
-            return drag.dragType;
-        case GM_DRAG_USE:
+            return IsOverWindow(view, drag) ? 0 : drag.dragType;  // it would be hidden
+        case GM_DRAG_USE: {
+            const bool isInside = IsOverWorld(view, drag);
             NotePoint(drag.point);
-            g_gmView.Set(GM_VIEW_FLAG_MOUSE_INSIDE | GM_VIEW_FLAG_DRAG_USE, true);
-            return HoversGadgetForItems() ? drag.dragType : 0;
+            g_gmView.Set(GM_VIEW_FLAG_MOUSE_INSIDE | GM_VIEW_FLAG_DRAG_USE, isInside);
+            return isInside && HoversGadgetForItems() ? drag.dragType : 0;
+        }
     }
     return 0;
 }
@@ -149,8 +170,8 @@ void GmViewOnMouseWheel(const FrameMsgMouse& mouse) {
     if (!IsWorldShut() && std::fabs(mouse.amount) >= NOTCH) GmCamZoom(mouse.amount / NOTCH);
 }
 
-void GmViewDragQuery(const FrameMsgDrag& drag) {
-    *drag.accept.As<i32>() = static_cast<i32>(GetDropEffect(drag));
+void GmViewDragQuery(FrameId view, const FrameMsgDrag& drag) {
+    *drag.accept.As<i32>() = static_cast<i32>(GetDropEffect(view, drag));
 }
 
 void GmViewOnDrop(FrameId view, const FrameMsgDrag& drag) {

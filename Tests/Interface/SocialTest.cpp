@@ -337,6 +337,34 @@ TEST_F(SocialDeathTest, ALateAnswerLeavesTheOfferAsItIsAndTheWayOutOpen) {
           Until("it closes once that is answered", [] { return !In(DLG_TRADE); }), Depart()});
 }
 
+TEST_F(SocialDeathTest, AnItemIsDraggedOutOfTheOfferAndLetGoAnywhere) {
+    static const auto getSlot = [] {
+        return FrameGetChild(InTrade(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_CHILD_SLOTS);
+    };
+    static const auto getEdge = [](FrameId id) { return FrameMapPoint(id, {1, 1}, FRAME_ROOT); };
+    std::vector<GameStep> steps = {Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {
+                                       CtlBtnClick(InTrade(TRADE_CHILD_VIEW));
+                                       FrameMove(In(DLG_TRADE), {0, 250});
+                                       FrameMove(DialogShow(GetGameView(), DLG_INVENTORY, true), {400, 80});
+                                       FrameMove(DialogShow(GetGameView(), DLG_INV_AGGREGATE, true), {700, 80});
+                                   })};
+    for (Coord2f (*const getPlace)() : {
+             +[] { return GetMiddle(InTrade(TRADE_CHILD_PARTNER_MODIFYING)); },
+             +[] { return GetMiddle(FrameGetChild(GetGameView(), CONTROL_STAT_HEALTH)); },
+             +[] { return getEdge(In(DLG_INVENTORY)); },
+             +[] { return getEdge(In(DLG_INV_AGGREGATE)); },
+         })
+        for (const GameStep& step : {PutIntoCart(u"Axe"), WhenEnabled(TRADE_CHILD_MODIFY), Do([getPlace] {
+                                         ASSERT_TRUE(GmCtlItemGetItem(getSlot()));
+                                         DragMouse(GetMiddle(getSlot()), getPlace());
+                                         EXPECT_FALSE(GmCtlItemGetItem(getSlot()));
+                                     }),
+                                     WhenEnabled(TRADE_CHILD_MODIFY)})
+            steps.push_back(step);
+    steps.push_back(Depart());
+    Play(steps, LARGE);
+}
+
 TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {
     Play({Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {
               CtlBtnClick(InTrade(TRADE_CHILD_VIEW));

@@ -71,6 +71,11 @@ TEST_F(StartMenuDeathTest, ItemsBecomeIconsOnTheScreenAndGoBack) {
           Do([] {
               EXPECT_EQ(getPref().flags, PREF_WINDOW_VISIBLE | PREF_WINDOW_LEFT);
               EXPECT_FALSE(GetOfRoot(UI_ROOT_OPTIONS));  // a drag is no click
+              FrameMove(DialogShow(GetGameView(), DLG_QUEST, true), {300, 100});
+          }),
+          Do([] {
+              DragMouse(GetMiddle(GetIcon()), GetMiddle(DialogGetFrame(GetGameView(), DLG_QUEST)));
+              EXPECT_NEAR(GetMiddle(GetIcon()).x, 30, 1) << "the window hides it";
               ClickOn(GetIcon());
               EXPECT_TRUE(GetOfRoot(UI_ROOT_OPTIONS));
               FrameDestroy(GetOfRoot(UI_ROOT_OPTIONS));

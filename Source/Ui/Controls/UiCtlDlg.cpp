@@ -192,8 +192,7 @@ u32 UiCtlDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleCloseSafe(std::exchange(s_imgList, {}));
             break;
         case FRAME_MSG_CREATE:
-            // Neither the wheel nor what is dropped reaches what lies behind the window.
-            FrameSetMouseFlags(frameId, FRAME_MOUSE_WHEEL | FRAME_MOUSE_DROP, 0);
+            FrameSetMouseFlags(frameId, FRAME_MOUSE_WHEEL, 0);  // it doesn't reach what lies behind the window
             SetCloseKeys(hdr);
             FrameSubscribeMsg(frameId, UI_MSG_PREF_FLAG_CHANGED);
             FrameSubscribeMsg(frameId, FRAME_MSG_GAMEPAD_MODE);

@@ -30,7 +30,7 @@ class CMain : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         BkContextCreate();
         SetCloseKeys();
-        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, FRAME_ALL_FLAGS);  // nothing falls through it into the world
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
     void OnFrameDestroy() override {
         BkArtRelease();

@@ -49,7 +49,8 @@ class CInv : public CUiCtl {
             FrameRegisterKey(m_frameId, CONST_KEY_BAG1 + bagSlot, FRAME_KEY_ANY_MODIFIERS);
     }
     void OnFrameDragOver(const FrameMsgDrag& drag) override {
-        if (drag.dragType == GM_DRAG_STORAGE_GOLD) GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
+        if (drag.dragType == GM_DRAG_STORAGE_GOLD || drag.dragType == GM_DRAG_CART_ITEM)
+            GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
     }
 
     // An empty slot closes the open bag. That is only hidden when a drag may have begun in it.
@@ -219,6 +220,9 @@ class CInvAggregate : public CUiCtl {
         FrameSetDefSize(m_frameId, {240, 200});
         FrameSetMaxSize(m_frameId, {665, 765});
         Rebuild();
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (drag.dragType == GM_DRAG_CART_ITEM) GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
     }
     // Once the message has passed the old panes, which would take it for the end of the new ones.
     void Rebuild() const { Subscribe({FRAME_MSG_RENDER_BEGIN}); }

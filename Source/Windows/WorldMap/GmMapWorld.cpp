@@ -609,8 +609,7 @@ void CMapWorld::OnFrameNotify(const FrameMsgNotify& notify) {
 }
 
 void CMapWorld::SetActive(bool isActive) const {
-    constexpr u32 MOUSE = FRAME_MOUSE_DEFAULT | FRAME_MOUSE_RIGHT | FRAME_MOUSE_WHEEL | FRAME_MOUSE_SCROLL |
-                          FRAME_MOUSE_DROP;  // nothing falls through it into the world
+    constexpr u32 MOUSE = FRAME_MOUSE_DEFAULT | FRAME_MOUSE_RIGHT | FRAME_MOUSE_WHEEL | FRAME_MOUSE_SCROLL;
     FrameSetMouseFlags(m_frameId, isActive ? MOUSE : 0, MOUSE);
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, isActive ? 0 : FRAME_GAMEPAD_NAVIGABLE);
 }
