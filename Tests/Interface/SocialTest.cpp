@@ -298,13 +298,17 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
              ClickOn(InTrade(TRADE_CHILD_ACCEPT));
              EXPECT_FALSE(TakeSent<TradeCmdAccept>()) << "the click had set out for the other offer";
          }),
-         Shot("TradeChanged"),
+         Shot("TradeChanged"), Do([] {}, 45),
          Do(
              [] {
                  s_other->Pass(1.5f);
                  s_other->Ask(TradeCmdAccept{});
+                 ClickOn(InTrade(TRADE_CHILD_ACCEPT));
+                 ClickAgainOn(InTrade(TRADE_CHILD_ACCEPT));
+                 EXPECT_FALSE(TakeSent<TradeCmdAccept>()) << "first she sees the other offer";
+                 EXPECT_FALSE(FrameIsShown(InTrade(TRADE_CHILD_WARN_MODIFIED)));
              },
-             30),
+             45),
          Click(TRADE_CHILD_ACCEPT), Until("the gold moves", [] { return ItemCliGetGold() == 1250 - 250 + 4; }), Do([] {
              EXPECT_FALSE(In(DLG_TRADE));
              EXPECT_EQ(CountOwn(u"Iron"), 27u);
@@ -315,6 +319,49 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
          Shot("TradeDone"), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Depart(),
          Until("it closes with his leaving", [] { return !In(DLG_TRADE); })},
         LARGE);
+}
+
+TEST_F(SocialDeathTest, WhoHasLookedAtAChangedOfferAcceptsItAtOnce) {
+    static const auto change = [](u32 gold) {
+        return Do(
+            [gold] {
+                s_other->Ask(TradeCmdRevoke{});
+                s_other->Ask(TradeCmdSubmit{.gold = gold});
+                s_other->Pass(1.5f);
+            },
+            15);
+    };
+    static const auto accepts = [] {
+        ClickOn(InTrade(TRADE_CHILD_ACCEPT));
+        return TakeSent<TradeCmdAccept>().has_value();
+    };
+    static const auto look = [] { PointAt(GetMiddle(InTrade(TRADE_CHILD_PARTNER_CART))); };
+    Play({Arrive(CORIN),
+          OtherAsks(),
+          WhenEnabled(TRADE_CHILD_VIEW),
+          Do([] { CtlBtnClick(InTrade(TRADE_CHILD_VIEW)); }),
+          Click(TRADE_CHILD_MODIFY),
+          Do([] { s_other->Ask(TradeCmdSubmit{.gold = 9}); }),
+          WhenEnabled(TRADE_CHILD_ACCEPT),
+          Do([] {}, 15),
+          Do([] { EXPECT_TRUE(accepts()) << "nothing has changed"; }),
+          WhenEnabled(TRADE_CHILD_MODIFY),
+          change(8),
+          change(7),
+          Do(look),
+          Do([] { EXPECT_TRUE(accepts()) << "she has looked"; }),
+          WhenEnabled(TRADE_CHILD_MODIFY),
+          Do(look),
+          change(6),
+          Do([] { EXPECT_TRUE(accepts()) << "she was looking all the time"; }),
+          WhenEnabled(TRADE_CHILD_MODIFY),
+          change(5),
+          Do([] { EXPECT_FALSE(accepts()); }, 15),
+          change(4),
+          Do([] { EXPECT_FALSE(accepts()); }, 15),
+          Do([] { EXPECT_TRUE(accepts()); }),
+          Depart()},
+         {.dims = {800, 600}});
 }
 
 TEST_F(SocialDeathTest, ALateAnswerLeavesTheOfferAsItIsAndTheWayOutOpen) {

@@ -188,6 +188,13 @@ private:
         Rearrange();
     }
 
+    // The warning over a changed offer fades while the pointer is there.
+    bool IsLookedAt(FrameId focusId) const {
+        const FrameId cartId = Child(TRADE_CHILD_PARTNER_CART);
+        return cartId && FrameIsDescendant(cartId, focusId);
+    }
+    void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override { m_isUnseen &= !IsLookedAt(focus.newId); }
+
     bool IsIdle() const { return m_tradeTransaction == TRADE_TRANSACT_NONE; }
     bool IsSubmitted() const { return m_tradeState == TRADE_STATE_SUBMITTED || m_tradeState == TRADE_STATE_ACCEPTED; }
     bool CanAccept() const {  // not while the offer holds what the cart no longer shows
@@ -290,6 +297,10 @@ private:
                 return Begin(TRADE_TRANSACT_SUBMIT, TradeCliSubmitOffer(gold));
             }
             case TRADE_CHILD_ACCEPT:
+                if (std::exchange(m_isUnseen, false)) {  // first he sees what he would accept
+                    FrameShow(Child(TRADE_CHILD_WARN_MODIFIED), false);
+                    return FrameInvalidatePresses(Child(TRADE_CHILD_ACCEPT));
+                }
                 if (const char16_t* const warning = GetAcceptWarning())
                     UiAsk(m_frameId, TRADE_CHILD_WARNING, DLG_MSG_STYLE_IMAGE_0, warning);
                 else
@@ -377,6 +388,7 @@ private:
     void OnPartnerOffer(bool isSubmitted) {
         m_hasPartnerSubmitted = isSubmitted;
         m_hasPartnerWithdrawn |= !isSubmitted;
+        m_isUnseen = isSubmitted && m_hasPartnerWithdrawn && !IsLookedAt(FrameGetMouseFocus());
         if (!isSubmitted && m_tradeState == TRADE_STATE_ACCEPTED) m_tradeState = TRADE_STATE_SUBMITTED;
         UiDestroyChild(m_frameId, TRADE_CHILD_WARNING);  // it asked about another offer
         ShowPartner();
@@ -427,6 +439,7 @@ private:
     u32 m_partnerOfferCount = 0;
     bool m_hasPartnerSubmitted = false;
     bool m_hasPartnerWithdrawn = false;  // at any time
+    bool m_isUnseen = false;             // what he offers now, below the warning that it has changed
     std::deque<u32> m_revokeQueue;       // items to take out as soon as the offer can be changed; 0: only take it back
     ETradeState m_tradeState = TRADE_STATE_NONE;
     u32 m_modifyText = TEXT_NONE;
@@ -439,6 +452,7 @@ public:
         UiOn<TRADE_WINDOW_MSG_SHOW, &CGmTrade::ShowOffer>(),
         UiOn<TRADE_WINDOW_MSG_IS_TRADING, &CGmTrade::IsTrading>(),
         UiOn<TRADE_WINDOW_MSG_GET_PARTNER, &CGmTrade::GetPartner>(),
+        UiOn<FRAME_MSG_MOUSE_FOCUS, &CGmTrade::OnFrameMouseFocus>(),
         UiOn<UI_MSG_TRADE_TRANSACT_DONE, &CGmTrade::OnDone>(),
         UiOn<UI_MSG_TRADE_TRANSACT_FAILED, &CGmTrade::OnFailed>(),
         UiOn<UI_MSG_TRADE_PARTNER_SUBMITTED, &CGmTrade::OnPartnerSubmitted>(),
