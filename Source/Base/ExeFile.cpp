@@ -187,7 +187,24 @@ class CExeDiskFile final : public CExeFile {
 public:
     explicit CExeDiskFile(const char16_t* fullPath) : CExeFile(fullPath, false) {}
     ~CExeDiskFile() override { SetBuffer(nullptr); }
-    using CExeFile::Open;
+
+    // What is only read here is lent to the readers of other programs, until somebody here writes it, too.
+    bool Open(u32 flags, u32* error) {
+        m_isLent = !(flags & (FILE_OPEN_WRITE | FILE_OPEN_SHARED_READ));
+        return CExeFile::Open(m_isLent ? FILE_OPEN_SHARED_READ : flags, error);
+    }
+    bool AllowWriting(u32* error) {
+        if (m_isLent && m_buffer) m_buffer->WaitUntilReady();
+        if (!m_isLent) {  // any more
+            *error = m_openStatus;
+            return !*error;
+        }
+        Close();
+        if (Open(FILE_OPEN_WRITE, error)) return true;
+        u32 readError;
+        if (!Open(FILE_OPEN_READ, &readError)) ExeState().files.Remove(this);  // who has it open has read all of it
+        return false;
+    }
 
     void SetBuffer(CExeBuffer* buffer) {
         if (m_buffer) m_buffer->Release();
@@ -198,6 +215,7 @@ public:
     u32 m_users = 0;                 // that have it open; writes may go on without them
 
 private:
+    bool m_isLent = false;
     void OnStep(u32, u32) override {}
     void OnLastRef() override {}
 };
@@ -206,7 +224,7 @@ CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error) {
     ExeFileState& state = ExeState();
     CAutoLock lock(state.lock);
     state.WaitForThrottle();
-    CExeDiskFile* file = static_cast<CExeDiskFile*>(state.FindOpen(fullPath, false, flags, error));
+    CExeDiskFile* file = static_cast<CExeDiskFile*>(state.FindOpen(fullPath, false, FILE_OPEN_READ, error));
     if (*error) return nullptr;
     if (!file) {
         file = new CExeDiskFile(fullPath);
@@ -219,6 +237,10 @@ CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error) {
         state.files.Add(file);
     }
     ++file->m_users;
+    if (flags & FILE_OPEN_WRITE && !file->AllowWriting(error)) {
+        ExeFileClose(file);
+        return nullptr;
+    }
     if (flags & FILE_OPEN_READ && !file->m_buffer) {
         file->SetBuffer(CExeBuffer::Create(file->m_size));
         if (file->m_size) file->Read(0, file->m_buffer);

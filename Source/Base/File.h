@@ -24,10 +24,10 @@ using HFile = THandle<struct HFileTag>;
 using HArchive = THandle<struct HArchiveTag>;
 
 enum EFileOpen : u32 {
-    FILE_OPEN_READ = 1,
+    FILE_OPEN_READ = 1,         // other programs may read a file on disk, too, until somebody here writes it
     FILE_OPEN_WRITE = 2,        // a file on disk is created when it is missing
     FILE_OPEN_SAFE_WRITE = 4,   // what a crash mustn't take: neither the old content nor, in an archive, the new one
-    FILE_OPEN_SHARED_READ = 8,  // never asks for write access, so that others may read too
+    FILE_OPEN_SHARED_READ = 8,  // never asks for write access, so that others may read an archive, too
 };
 
 enum EFileError : u32 {

@@ -1,7 +1,9 @@
 #include "Base/File.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/syscall.h>
 #include <sys/uio.h>
 #include <sys/wait.h>
@@ -512,6 +514,65 @@ TEST_F(File, ReplacesTheContentOfFilesOnDisk) {
     EXPECT_TRUE(FileDelete(In("x").c_str(), &error));
     EXPECT_FALSE(FileOpen(In("x").c_str(), FILE_OPEN_READ, &error));
     EXPECT_EQ(error, u32{FILE_ERROR_NOT_FOUND});
+}
+
+TEST_F(File, IsReadByAllAndWrittenByOne) {
+    const Bytes old(200'000, 'a'), latest(10, 'b');
+    WriteNative("x", old);
+    const std::u16string path = In("x");
+    const int other = open((m_native + "/x").c_str(), O_RDONLY);  // another program's
+    const auto lock = [other](int kind) { return !flock(other, kind | LOCK_NB); };
+    const auto write = [&] {
+        u32 error;
+        const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE, &error);
+        if (!file) return error;
+        FileWrite(file, latest);
+        HandleClose(file);
+        return error;
+    };
+
+    const HFile reader = FileOpen(path.c_str(), FILE_OPEN_READ);
+    EXPECT_TRUE(lock(LOCK_SH));
+    EXPECT_EQ(write(), u32{FILE_ERROR_SHARING});
+    EXPECT_EQ(Read(FileOpen(path.c_str(), FILE_OPEN_READ)), old);
+    EXPECT_FALSE(lock(LOCK_EX));
+    lock(LOCK_UN);
+    EXPECT_EQ(write(), u32{FILE_SUCCESS});
+    EXPECT_FALSE(lock(LOCK_SH));
+    EXPECT_EQ(Read(reader), latest);
+    Close({});
+    EXPECT_EQ(ReadNative("x"), latest);
+
+    EXPECT_TRUE(lock(LOCK_SH));  // the other one came first
+    EXPECT_EQ(Read(FileOpen(path.c_str(), FILE_OPEN_READ)), latest);
+    EXPECT_TRUE(lock(LOCK_EX));
+    u32 error;
+    EXPECT_FALSE(FileOpen(path.c_str(), FILE_OPEN_READ, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_SHARING});
+    lock(LOCK_UN);
+
+    const HFile shared = FileOpen(path.c_str(), FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+    EXPECT_EQ(write(), u32{FILE_ERROR_SHARING});  // never asks for more
+    EXPECT_EQ(Read(shared), latest);
+    close(other);
+}
+
+TEST_F(File, StaysWithItsReadersWhenItIsGone) {
+    const Bytes old(200'000, 'a'), latest(10, 'b');
+    const auto create = [&](const Bytes& content) {
+        std::filesystem::create_directory(m_native + "/folder");
+        WriteNative("folder/x", content);
+    };
+    const std::u16string path = In("folder/x");
+    create(old);
+    const HFile reader = FileOpen(path.c_str(), FILE_OPEN_READ);
+    std::filesystem::remove_all(m_native + "/folder");
+    u32 error;
+    EXPECT_FALSE(FileOpen(path.c_str(), FILE_OPEN_WRITE, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_PATH});
+    create(latest);
+    EXPECT_EQ(Read(FileOpen(path.c_str(), FILE_OPEN_READ)), latest);
+    EXPECT_EQ(Read(reader), old);
 }
 
 TEST_F(File, CanBeWrittenAgainAtOnceHoweverShortItHasBecome) {
