@@ -13,6 +13,8 @@
 #include "Hands.h"
 #include "InGame.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Minds.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmHeroCommander.h"
 #include "Windows/Core/GmViewWindows.h"
@@ -490,6 +492,61 @@ TEST_F(PartyDeathTest, APetsWindowKnowsItsModeWhenTheFoeFallsAndWhenOrdersFollow
               EXPECT_TRUE(isAsked(CHAR_AI_MODE_AGGRESSIVE));
               EXPECT_TRUE(isAsked(GUARD)) << "the window has lost its mode";
           })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
+// Somebody falls, and the realm says so before it hears of the player's next order.
+TEST_F(PartyDeathTest, APetFightsWhomItsPlayerHasNamedAndThenHasItsModeBack) {
+    static constexpr u32 JORY = 4, AVOID = 2;
+    static constexpr auto button = [](u32 mode) { return Dialog(DLG_PET_COMMANDER_HERO, {mode}); };
+    static constexpr auto pet = []() -> Agent& { return GetRealmAgent(u"Biscuit"); };
+    static constexpr auto fights = [](u32 foe) {
+        return pet().lockedTarget == foe && pet().aiMode == (foe ? u32{CHAR_AI_MODE_AGGRESSIVE} : AVOID);
+    };
+    static constexpr auto sendAgainst = [](u32 foe, u32 fallen) {
+        if (Agent* const agent = pet().zone->Find(fallen)) FightHurt(*agent, *agent, 10'000, 0);
+        MindsStep(*pet().zone, 0);
+        AvSetManualTarget(foe);
+        ClickOn(button(CHAR_AI_MODE_AGGRESSIVE));
+    };
+    static u32 s_boar, s_sow, s_hound, s_young;
+    const auto isCalm = Until("it has its mode back", [] { return fights(0); });
+    Play({Do([] {
+              CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(JORY));
+              s_boar = GetRealmAgent(u"Boar").id;
+              s_sow = GetRealmAgent(u"Sow").id;
+              s_hound = GetRealmAgent(u"Hound").id;
+              s_young = GetRealmAgent(u"YoungBoar").id;
+          }),
+          UntilSize(2),
+          Settle(),
+          Click([] {
+              return Roster({PETS, pet().id, 1});
+          }),
+          Settle(),
+          Click([] { return button(AVOID); }),
+          isCalm,
+          Settle(),
+          Do([] { sendAgainst(s_boar, 0); }),
+          Until("it has its first foe", [] { return fights(s_boar); }),
+          Settle(),
+          Do([] { sendAgainst(s_sow, s_boar); }),
+          Settle(),
+          Do([] { EXPECT_TRUE(fights(s_sow)) << "it stands still before its next foe"; }),
+          Do([] { sendAgainst(s_hound, s_hound); }),
+          Settle(),
+          isCalm,
+          Settle(),
+          Do([] { sendAgainst(s_young, s_young); }),
+          Settle(),
+          isCalm,
+          Settle(),
+          Do([] { sendAgainst(s_sow, 0); }),
+          Until("it fights again", [] { return fights(s_sow); }),
+          Settle(),
+          Do([] { sendAgainst(CharCliAgentGetControlled(), 0); }),  // no foe
+          Settle(),
+          isCalm},
          {.mapId = 1, .dims = {1024, 768}});
 }
 

@@ -3,6 +3,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliSkill.h"
 #include "Game/GmText.h"
 #include "Game/Item/ItemCli.h"
 #include "Ui/Core/UiTip.h"
@@ -371,20 +372,20 @@ class CPetCommander : public CCommander {
     void OnRemoved(u32 agentId) const {
         if (agentId == m_agentId) FrameDestroy(m_frameId);
     }
-    // A mode that comes with a target is for that fight only. The realm's word counts here, not the last order, which
-    // it may not have heard yet.
-    void OnAiMode(const UiMsgAgentValue& change) {
+    // A mode that comes with a target is for that fight only. While the player's last order is on its way the realm
+    // speaks of what was before. But it never answers one against somebody who has fallen meanwhile or is no foe.
+    void OnOrders(const UiMsgAgentValue& change) {
         CharPet pet{};
-        if (change.agentId == m_agentId && CharCliPetGetInfo(m_agentId, &pet) && !pet.lockedTarget)
-            m_orders.aiMode = change.value;
-    }
-    void OnTarget(const UiMsgAgentValue& change) {
-        if (change.agentId != m_agentId) return;
-        m_orders.lockedTarget = change.value;
-        CharPet pet{};
-        const bool goesOn =
-            !change.value && CharCliPetGetInfo(m_agentId, &pet) && pet.aiMode == CHAR_AI_MODE_AGGRESSIVE;
-        if (goesOn && m_orders.aiMode != pet.aiMode) CharCliHeroSetAiMode(m_agentId, m_orders.aiMode);
+        if (change.agentId != m_agentId || !CharCliPetGetInfo(m_agentId, &pet)) return;
+        const u32 named = m_orders.lockedTarget;
+        const bool isHeard = std::exchange(m_toldTarget, pet.lockedTarget) == named;
+        if (!isHeard && (!named || CharCliSkillCanTarget(SKILL_TARGET_FOE, named))) return;
+        m_orders.lockedTarget = pet.lockedTarget;
+        if (pet.lockedTarget) return;
+        if (!named)
+            m_orders.aiMode = pet.aiMode;
+        else if (pet.aiMode == CHAR_AI_MODE_AGGRESSIVE && m_orders.aiMode != pet.aiMode)
+            CharCliHeroSetAiMode(m_agentId, m_orders.aiMode);
     }
     void UpdateTitle() const {
         constexpr u32 TEXT_PET = 63271;
@@ -397,6 +398,7 @@ class CPetCommander : public CCommander {
     }
 
     PetOrders m_orders;
+    u32 m_toldTarget = 0;  // by the realm
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<PET_COMMANDER_MSG_GET_PET, &CPetCommander::GetPet>(),
@@ -405,8 +407,8 @@ public:
                                              UiOn<UI_MSG_HERO_ADDED, &CPetCommander::OnHero>(),
                                              UiOn<UI_MSG_HERO_REMOVED, &CPetCommander::OnHero>(),
                                              UiOn<UI_MSG_PET_REMOVED, &CPetCommander::OnRemoved>(),
-                                             UiOn<UI_MSG_PET_AI_MODE, &CPetCommander::OnAiMode>(),
-                                             UiOn<UI_MSG_PET_TARGET, &CPetCommander::OnTarget>()};
+                                             UiOn<UI_MSG_PET_AI_MODE, &CPetCommander::OnOrders>(),
+                                             UiOn<UI_MSG_PET_TARGET, &CPetCommander::OnOrders>()};
 };
 
 }  // namespace
