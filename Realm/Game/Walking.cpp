@@ -207,7 +207,10 @@ void OnMoveTo(Player& player, const CharAskMoveTo& wish) {
 void OnStop(Player& player, const CharAskStop& wish) {
     Agent& agent = *player.agent;
     if (agent.errand.target && agent.walk.kind) return;  // the realm leads it by now
-    const Coord2f point{wish.point[0], wish.point[1]};
+    Coord2f point{wish.point[0], wish.point[1]};
+    // Only a client finds room in the tip of a corner: for the others he stands before it.
+    const Coord2f end = WalkGetEnd(agent);
+    if (!GetGround(agent).IsNearlyOpen(point) && GetDistance(point, end) <= 2 * AGREED) point = end;
     const f32 apart = GetDistance(point, agent.point);
     if (!GetGround(agent).IsNearlyOpen(point) || (apart > agent.credit && !CouldWalk(agent, point)))
         return WalkPlace(agent, agent.point);

@@ -272,6 +272,33 @@ TEST_F(RealmRules, TheOthersHearOfTheLastStepAtAWall) {
     EXPECT_TRUE(cleo.HasHeard(AgentMsgGoal{.agentId = anna->agent->id, .point = {point.x, point.y}}));
 }
 
+// Only her client finds room in it.
+TEST_F(RealmRules, WhoeverStopsInTheTipOfACornerStaysThere) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const Agent& agent = *anna->agent;
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    for (u32 row = 0; row < CGround::CELLS; ++row)
+        std::fill_n(&cells[row * CGround::CELLS + 200], 6, u8{0});
+    EXPECT_TRUE(m_realm.grounds[0].Load(cells));
+    const Coord2f wall = Coord2f{200, 200.5f} * CGround::CELL_SIZE, start = wall - Coord2f{200, 0};
+    WalkPlace(*anna->agent, start);
+    const auto stopsAt = [&](Coord2f point) {  // and isn't put back; the realm has not got so far yet
+        anna.Ask(CharAskMoveTo{.point = {point.x, point.y}});
+        anna.Pass(0.5f);
+        anna.Forget();
+        anna.Ask(CharAskStop{.point = {point.x, point.y}});
+        return !anna.HasHeard(AgentMsgPlace{.agentId = agent.id, .point = {agent.point.x, agent.point.y}});
+    };
+    for (u32 i = 0; i < 3; ++i) {
+        EXPECT_TRUE(stopsAt(wall + Coord2f{40, 0}));
+        EXPECT_LT(GetDistance(agent.point, wall), CGround::CELL_SIZE);
+        EXPECT_TRUE(stopsAt(start));
+        EXPECT_EQ(agent.point, start);
+    }
+    EXPECT_FALSE(stopsAt(wall + Coord2f{100, 0})) << "no corner is as deep";
+    EXPECT_LT(agent.point.x, wall.x);
+}
+
 TEST_F(RealmRules, CompanionsStandBesideWhatIsInTheirPlace) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     anna.Ask(CharAskHeroAdd{.hero = 1});
