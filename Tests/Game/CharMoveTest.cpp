@@ -151,6 +151,31 @@ TEST(CharMove, AnOrderOutlastsTheKeyThatWasHeldBefore) {
     }
 }
 
+// And not round the corner where the keys would have led him on.
+TEST(CharMove, WhoeverUsesAThingOnSomebodyIsLedThere) {
+    for (const bool isLetGoFirst : {true, false}) {
+        SCOPED_TRACE(isLetGoFirst);
+        CCharRun run;
+        run.Enter();
+        g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f, u32, AgentPoint* corners) -> u32 {
+            corners[0] = {start.x, 1600, 0};  // the wall, and on along it
+            corners[1] = {start.x + 300, 1600, 0};
+            return 2;
+        };
+        CharCliMoveDirection({0.1f, 0.995f}, 1000, 1, 0, false);
+        AgentAdvance(1000);
+        if (isLetGoFirst) CharCliStopMoving();
+        CharCliUseOnAgent(20, 0);
+        run.Receive(AgentMsgFollow{.agentId = 7, .point = {1000, 2000}, .goalAgent = 20});
+        AgentAdvance(500);
+        if (!isLetGoFirst) CharCliStopMoving();
+        for (u32 i = 0; i < 50; ++i)
+            AgentAdvance(100);
+        ExpectAt(1000, 2000);
+        g_agentWays = {};
+    }
+}
+
 TEST(CharMove, WhoeverFallsOrCastsRunsNoFarther) {
     CCharRun run;
     run.Enter();

@@ -43,7 +43,10 @@ void CharCliCancelAction() {
 }
 
 void CharCliUseOnAgent(u32 agentId, u32 value) {
-    if (CharGetLiving()) GcSendMessage(CharAskUseOn{.agentId = agentId, .value = value});
+    CharControlled* const controlled = CharGetLiving();
+    if (!controlled) return;
+    CharLetServerLead(*controlled);
+    GcSendMessage(CharAskUseOn{.agentId = agentId, .value = value});
 }
 
 void CharCliRequestTrade(u32 agentId) {
