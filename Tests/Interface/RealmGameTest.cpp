@@ -287,6 +287,20 @@ TEST_F(RealmGameDeathTest, WhoeverHoldsTheStickRunsOnAfterACastAndAFall) {
     Play(RunOnAfterACastAndAFall([] { GmWalkSetStick({0, 1}); }), {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
+TEST_F(RealmGameDeathTest, OnlyANewPushOfTheStickBreaksOffACast) {
+    constexpr u32 HEALING = 0;  // takes a second
+    const auto runs = [] { return AgentGetVelocity(CharCliAgentGetControlled()) != Coord2f{}; };
+    const auto push = [](f32 forward) { return Do([=] { GmWalkSetStick({0, forward}); }); };
+    const auto heal = Do([] { CharCliUseSkill(CharCliAgentGetControlled(), HEALING, 0, 0); });
+    const auto casts = Until("he casts", [] { return GetRealmPlayer().agent->action.has_value(); });
+    const auto hasHealed = [] { return GetRealmPlayer().agent->slots[HEALING].readyAt > 0; };
+    Play({push(1), Until("he runs", runs), push(0), Until("he stands", [=] { return !runs(); }), heal, casts, push(1),
+          Until("he runs on", runs), Do([=] { EXPECT_FALSE(hasHealed()) << "he has cast it to the end"; }), heal, casts,
+          push(0.4f), Until("he runs on again", runs),
+          Do([=] { EXPECT_TRUE(hasHealed()) << "he has only pushed it less hard"; })},
+         {.mapId = 1, .character = u"Bjarne Stonehand"});
+}
+
 TEST_F(RealmGameDeathTest, AKeyLeadsOnWhenAFallHasEndedTheWayToAPlaceAhead) {
     const auto runs = [] { return AgentGetVelocity(CharCliAgentGetControlled()) != Coord2f{}; };
     Play({Do([] {

@@ -311,10 +311,12 @@ void UpdateStick(u32 agentId, Coord2f position) {
     constexpr u32 STEP_MS = 100;
     if (s_walk.stick == Coord2f{}) {
         EndSteering(GM_CAM_MODE_STEER);
+        s_walk.steeredTo = {};
         s_walk.stickSent = {};
         return;
     }
-    if (!s_walk.isSuspended && !s_walk.stickSent.IsWithin(STEP_MS) && !LeavesSkillAlone(agentId, s_walk.stick)) {
+    if (!s_walk.isSuspended && !s_walk.stickSent.IsWithin(STEP_MS) &&
+        !LeavesSkillAlone(agentId, MathNormalize(s_walk.stick))) {
         MoveForward(position, GmWalkCameraRelative(s_walk.stick), STRIDE);
         s_walk.stickSent.Mark();
     }
