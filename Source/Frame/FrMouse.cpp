@@ -435,6 +435,7 @@ void MouseOnUpEvent(const EventMouse& event) {
 
 void MouseOnWheelEvent(const EventMouse& event) {
     if (!NoteActivity()) return;
+    s_clickedPoint = {INFINITY, INFINITY};  // the next click is for what he has scrolled to
     const Hit hit = HitTest(event, FRAME_MOUSE_WHEEL, POINTER_MOUSE);
     if (Frame* frame = EnabledFrame(hit.id)) MouseDispatch(frame, FRAME_MSG_MOUSE_WHEEL, event, true);
 }

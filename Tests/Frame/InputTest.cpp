@@ -348,6 +348,12 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
          },
          "button.down0 button.up0"},
         {"until it moves", buttonComes, [](CFrameScene& s) { s.Click(60, 50); }, "button.down0 button.up0"},
+        {"or until he scrolls", buttonComes,
+         [&](CFrameScene& s) {
+             s.Wheel(-120);
+             click(s, 0);
+         },
+         "button.down0 button.up0"},
         {"a thing that is sold makes room for the next one",
          [](CFrameScene& s) {
              s.Add("next", "", {0, 0, 100, 100});
