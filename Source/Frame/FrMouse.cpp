@@ -53,6 +53,7 @@ u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
 FrameId s_clickedId;     // what the last clicks of the left button were for
+FrameId s_gapId;         // in which it has left room for the next one, as a list in which it was sold
 Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
 bool s_isRepeated;         // that was a second half, or has followed such a one at once
@@ -255,8 +256,8 @@ void CloseEphemerals(FrameId hitId) {
 }
 
 // Whether the player can have meant what he hits. Clicks in one place, each soon after the last, are for what the first
-// one has hit. A button that lies there instead waits until the pointer moves or rests, unless what was hit is gone, as
-// a thing that was sold. What has changed is meant once he could see it.
+// one has hit. A button that lies there instead waits until the pointer moves or rests, unless it has only moved up to
+// where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
     constexpr f32 RADIUS = 5;
     constexpr u32 REST_MS = 600;
@@ -271,8 +272,10 @@ bool IsMeant(EventMouse& event, FrameId hitId) {
     s_isRepeated = isSecond || (s_isRepeated && isNear && pauseMs < MOUSE_REACTION_MS);
     const bool canChange = hit && hit->m_changedMs;
     if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
-        if (s_isRepeated || (canChange && isNear && pauseMs < REST_MS && FrameFind(s_clickedId))) return false;
+        const bool isNext = s_gapId && hit && hit->m_parent && hit->m_parent->m_id == s_gapId;
+        if (s_isRepeated || (canChange && isNear && pauseMs < REST_MS && !isNext)) return false;
         s_clickedId = id;
+        s_gapId = 0;
     }
     const u32 seenMs = canChange ? s_now - *hit->m_changedMs : UINT32_MAX;
     if (seenMs < MOUSE_REACTION_MS) return false;
@@ -487,7 +490,11 @@ void MouseOnFrameDestroy(Frame* frame) {
             s_ephemeral = s_ephemeral->m_parent;
         while (s_ephemeral && !(s_ephemeral->m_styles & FRAME_STYLE_EPHEMERAL));
     }
-    if (s_clickedId == frame->m_id) s_clickedId = 0;  // the next frame may get its id
+    if (s_gapId == frame->m_id) s_gapId = 0;
+    if (s_clickedId == frame->m_id) {  // the next frame may get its id
+        s_clickedId = 0;
+        s_gapId = frame->m_parent ? frame->m_parent->m_id : 0;
+    }
     MouseReleaseFrame(frame);
     ASSERT(frame != s_drag.source);
     ASSERT(frame != s_dragTarget);

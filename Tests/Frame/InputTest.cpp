@@ -356,8 +356,9 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
          "button.down0 button.up0"},
         {"a thing that is sold makes room for the next one",
          [](CFrameScene& s) {
-             s.Add("next", "", {0, 0, 100, 100});
-             s.Add("sold", "next", {0, 0, 100, 100});
+             s.Add("list", "", {0, 0, 100, 100});
+             s.Add("next", "list", {0, 0, 100, 100});
+             s.Add("sold", "list", {0, 0, 100, 100});
          },
          [&](CFrameScene& s) {
              click(s, 0);
@@ -369,6 +370,23 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
              click(s, 0);
          },
          "next.hover+ next.down0 next.up0"},
+        {"a question that comes in place of what he has clicked on is not meant",
+         [](CFrameScene& s) {
+             s.Add("wait", "", {0, 0, 100, 100});
+             s.Add("cancel", "wait", {0, 0, 100, 100});
+         },
+         [&](CFrameScene& s) {
+             click(s, 0);
+             FrameDestroy(s.Id("wait"));
+             s.Add("question", "", {0, 0, 100, 100});
+             FrameInvalidatePresses(s.Add("no", "question", {0, 0, 100, 100}));
+             s.Log();
+             for (const u32 restMs : {400, 500, 400, 600})
+                 click(s, restMs);
+             s.Note("|");
+             click(s, 0);
+         },
+         "no.hover+ | no.down0 no.up0"},
     };
     RunFrameCases(cases);
 }
