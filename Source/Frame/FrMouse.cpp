@@ -186,6 +186,9 @@ bool MouseDragCheckDrop(const EventMouse& event) {
     ASSERT(s_drag.source);
     const bool down = event.buttonState & ButtonBit(s_drag.button);
     if (down != (s_drag.mode == FRAME_DROP_ON_PRESS)) return false;
+    s_clickedPoint = ScreenPoint(event);  // whoever clicks on there doesn't mean a question about what he has dropped
+    s_clickedMs = s_now;
+    s_clickedId = s_dragTarget ? s_dragTarget->m_id : 0;
     s_drag.accept = 0;
     if (s_dragTarget) SendDrag(s_dragTarget, FRAME_MSG_DRAG_OVER, event, s_drag, &s_drag.accept);
     if (s_drag.source && s_drag.accept && s_dragTarget)

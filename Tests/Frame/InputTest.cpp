@@ -387,6 +387,23 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
              click(s, 0);
          },
          "no.hover+ | no.down0 no.up0"},
+        {"nor is one that comes where he has dropped something", TwoFrames,
+         [&](CFrameScene& s) {
+             s.Add("trash", "", {400, 0, 500, 100});
+             s.Move(50, 50);
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(450, 50);
+             s.Release();
+             FrameInvalidatePresses(s.Add("ok", "", {400, 0, 500, 100}));
+             s.Log();
+             for (const u32 restMs : {350, 250, 400, 600}) {
+                 s.Tick(restMs);
+                 s.Note("|");
+                 s.Click(450, 50);
+             }
+         },
+         "a.hover- ok.hover+ | | | | ok.down0 ok.up0"},
     };
     RunFrameCases(cases);
 }
