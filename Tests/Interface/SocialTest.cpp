@@ -359,6 +359,8 @@ TEST_F(SocialDeathTest, WhoHasLookedAtAChangedOfferAcceptsItAtOnce) {
           Do([] { EXPECT_FALSE(accepts()); }, 15),
           change(4),
           Do([] { EXPECT_FALSE(accepts()); }, 15),
+          Do([] { EXPECT_FALSE(accepts()) << "she only clicks on"; }, 15),
+          Do([] { EXPECT_FALSE(accepts()) << "she only clicks on"; }, 21),
           Do([] { EXPECT_TRUE(accepts()); }),
           Depart()},
          {.dims = {800, 600}});

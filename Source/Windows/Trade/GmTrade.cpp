@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "Base/Time.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharCli.h"
@@ -195,6 +196,21 @@ private:
     }
     void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override { m_isUnseen &= !IsLookedAt(focus.newId); }
 
+    // Asked with each click on "Accept". The first one takes the warning away, and whoever clicks on without a pause
+    // hasn't read what lies below it.
+    bool HasSeenOffer() {
+        constexpr u32 REST_MS = 600;
+        const u32 now = TimeGetMs();
+        const bool hasPaused = now - std::exchange(m_clickedMs, now) >= REST_MS;
+        if (!m_isUnseen) return true;
+        const FrameId warningId = Child(TRADE_CHILD_WARN_MODIFIED);
+        if (FrameIsShown(warningId))
+            FrameShow(warningId, false);
+        else
+            m_isUnseen = !hasPaused;
+        return !m_isUnseen;
+    }
+
     bool IsIdle() const { return m_tradeTransaction == TRADE_TRANSACT_NONE; }
     bool IsSubmitted() const { return m_tradeState == TRADE_STATE_SUBMITTED || m_tradeState == TRADE_STATE_ACCEPTED; }
     bool CanAccept() const {  // not while the offer holds what the cart no longer shows
@@ -297,10 +313,7 @@ private:
                 return Begin(TRADE_TRANSACT_SUBMIT, TradeCliSubmitOffer(gold));
             }
             case TRADE_CHILD_ACCEPT:
-                if (std::exchange(m_isUnseen, false)) {  // first he sees what he would accept
-                    FrameShow(Child(TRADE_CHILD_WARN_MODIFIED), false);
-                    return FrameInvalidatePresses(Child(TRADE_CHILD_ACCEPT));
-                }
+                if (!HasSeenOffer()) return;
                 if (const char16_t* const warning = GetAcceptWarning())
                     UiAsk(m_frameId, TRADE_CHILD_WARNING, DLG_MSG_STYLE_IMAGE_0, warning);
                 else
@@ -440,6 +453,7 @@ private:
     bool m_hasPartnerSubmitted = false;
     bool m_hasPartnerWithdrawn = false;  // at any time
     bool m_isUnseen = false;             // what he offers now, below the warning that it has changed
+    u32 m_clickedMs = 0;                 // when the player last wanted to accept
     std::deque<u32> m_revokeQueue;       // items to take out as soon as the offer can be changed; 0: only take it back
     ETradeState m_tradeState = TRADE_STATE_NONE;
     u32 m_modifyText = TEXT_NONE;
