@@ -263,7 +263,7 @@ void CloseEphemerals(FrameId hitId) {
 // where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
     constexpr f32 RADIUS = 5;
-    constexpr u32 REST_MS = 600;
+    constexpr u32 REST_MS = 600, CALM_MS = 350, CALM_REACTION_MS = 200;  // whoever clicks on calmly awaits the change
     if (event.button) return true;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
@@ -281,7 +281,7 @@ bool IsMeant(EventMouse& event, FrameId hitId) {
         s_gapId = 0;
     }
     const u32 seenMs = canChange ? s_now - *hit->m_changedMs : UINT32_MAX;
-    if (seenMs < MOUSE_REACTION_MS) return false;
+    if (seenMs < (isNear && pauseMs >= CALM_MS ? CALM_REACTION_MS : MOUSE_REACTION_MS)) return false;
     if (seenMs < pauseMs) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;  // it is for something else than the first half
     if (s_isRepeated && !isSecond) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
     return true;

@@ -257,7 +257,7 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
         {"whoever goes on in his own time is heard each time, as one who sells a bag of things", TwoFrames,
          [&](CFrameScene& s) { sell(s, 50, 1); },
          "a.hover+ a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 |"},
-        {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 150, 2); },
+        {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 250, 2); },
          "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | |"},
         {"the second half of a double click was the first to change it", TwoFrames,
          [&](CFrameScene& s) {
@@ -296,11 +296,12 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
 }
 
 TEST(FrameMouse, WhoeverClicksOnAtAButtonThatChangesIsHeard) {
-    constexpr u32 STEP_MS = 10, CHANGE_MS = 80, DOUBLE_CLICK_MS = 500;
+    constexpr u32 STEP_MS = 10, DOUBLE_CLICK_MS = 500;
     const struct {
-        u32 clicks, eachMs, atLeast, atMost;
-    } cases[] = {{12, 500, 12, 12}, {12, 400, 12, 12}, {12, 300, 5, 12}, {12, 250, 5, 12}, {12, 200, 3, 12},
-                 {12, 150, 3, 12},  {3, 180, 1, 1},    {3, 100, 1, 1},   {2, 250, 1, 1}};
+        u32 clicks, eachMs, changeMs, atLeast, atMost;  // it changes as soon as the button is up and the realm answers
+    } cases[] = {{12, 500, 80, 12, 12}, {12, 400, 80, 12, 12}, {12, 400, 190, 12, 12}, {12, 300, 80, 5, 12},
+                 {12, 250, 80, 5, 12},  {12, 200, 80, 3, 12},  {12, 150, 80, 3, 12},   {3, 180, 80, 1, 1},
+                 {3, 100, 80, 1, 1},    {2, 250, 80, 1, 1}};
     for (const auto& test : cases) {
         CFrameScene scene;
         TwoFrames(scene);
@@ -308,7 +309,7 @@ TEST(FrameMouse, WhoeverClicksOnAtAButtonThatChangesIsHeard) {
         scene.On("a", [&](const FrameHdr& hdr, const void*, void*) {
             if (hdr.msgId != FRAME_MSG_MOUSE_DOWN) return;
             ++heard;
-            left = CHANGE_MS;
+            left = test.changeMs;
         });
         scene.Tick(1000);
         bool isSecond = false;
