@@ -224,7 +224,12 @@ TEST_F(LoginDeathTest, TellsWhyItIsRefused) {
                EnterPassword(u"secret8");  // the field for the name is full
                WaitFor(IsRefused);
            },
-           [] {},
+           [] {
+               WaitFor([] {  // until the box has darkened all that lies behind it
+                   static const u32 s_seenMs = TimeGetSystemMs();
+                   return TimeGetSystemMs() - s_seenMs > 1000;
+               });
+           },
            [] {
                EXPECT_TRUE(PictureLooksLike("Interface", "LoginRefused", DIMS));
                Press(KEY_ENTER);
