@@ -7,6 +7,7 @@
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
 #include "Map/Props/PrInternal.h"
+#include "Map/Zones/ZnInternal.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Model/MdlApi.h"
 #include "Pack/Map/StoredEnvironment.h"
@@ -99,8 +100,10 @@ TEST_F(AirTest, TheLakeMirrorsTheHills) {
     for (const f32 seconds : {2.0f, 0.0f, 0.0f}) {
         Coord3f direction;
         MapUpdate(seconds, eye, target, up, &direction);
-        props.visible.clear();  // rocks appear when their textures have come, now or later
+        props.visible.clear();  // rocks and trees appear when their textures have come, now or later
         props.visibleInWater.clear();
+        for (auto& trees : MapGet()->zones->visible)
+            trees.clear();
         TrnFlush(*MapGet()->terrain);
         MapRenderReflection(0, {});
         models.Truncate(0);
