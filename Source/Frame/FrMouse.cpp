@@ -56,6 +56,7 @@ FrameId s_clickedId;     // what the last clicks of the left button were for
 FrameId s_gapId;         // in which it has left room for the next one, as a list in which it was sold
 Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
+u32 s_rowMs;               // when the row of clicks began that this one belongs to
 bool s_isRepeated;         // that was a second half, or has followed such a one at once
 bool s_isSpent;            // the last press has put down what was dragged, or was not meant: no first half
 i32 s_pendingPointerMode;  // asked for while buttons were down: 1 on, -1 off
@@ -187,7 +188,7 @@ bool MouseDragCheckDrop(const EventMouse& event) {
     const bool down = event.buttonState & ButtonBit(s_drag.button);
     if (down != (s_drag.mode == FRAME_DROP_ON_PRESS)) return false;
     s_clickedPoint = ScreenPoint(event);  // whoever clicks on there doesn't mean a question about what he has dropped
-    s_clickedMs = s_now;
+    s_clickedMs = s_rowMs = s_now;
     s_clickedId = s_dragTarget ? s_dragTarget->m_id : 0;
     s_drag.accept = 0;
     if (s_dragTarget) SendDrag(s_dragTarget, FRAME_MSG_DRAG_OVER, event, s_drag, &s_drag.accept);
@@ -259,24 +260,29 @@ void CloseEphemerals(FrameId hitId) {
 }
 
 // Whether the player can have meant what he hits. Clicks in one place, each soon after the last, are for what the first
-// one has hit. A button that lies there instead waits until the pointer moves or rests, unless it has only moved up to
-// where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
+// one has hit. A button that has come there meanwhile waits until the pointer moves or rests, unless it has only moved
+// up to where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
-    constexpr f32 RADIUS = 5;
+    constexpr f32 RADIUS = 16;  // hands tremble, and no two buttons lie so close
     constexpr u32 REST_MS = 600, CALM_MS = 350, CALM_REACTION_MS = 200;  // whoever clicks on calmly awaits the change
-    if (event.button) return true;
+    if (event.button) {
+        if (s_now - s_clickedMs < REST_MS) s_clickedMs = s_now;  // that is no rest
+        return true;
+    }
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
     const bool isNear = std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
     const u32 pauseMs = s_now - std::exchange(s_clickedMs, s_now);
+    const bool goesOn = isNear && pauseMs < REST_MS;
+    if (!goesOn) s_rowMs = s_now;
     const bool isSecond = event.flags & EVENT_MOUSE_DOUBLE_CLICK;
     s_isRepeated = isSecond || (s_isRepeated && isNear && pauseMs < MOUSE_REACTION_MS);
     const bool canChange = hit && hit->m_changedMs;
     if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
         const bool isNext = s_gapId && hit && hit->m_parent && hit->m_parent->m_id == s_gapId;
-        if (s_isRepeated || (canChange && isNear && pauseMs < REST_MS && !isNext)) return false;
+        if (s_isRepeated || (goesOn && canChange && *hit->m_changedMs >= s_rowMs && !isNext)) return false;
         s_clickedId = id;
         s_gapId = 0;
     }
@@ -441,7 +447,6 @@ void MouseOnUpEvent(const EventMouse& event) {
 
 void MouseOnWheelEvent(const EventMouse& event) {
     if (!NoteActivity()) return;
-    s_clickedPoint = {INFINITY, INFINITY};  // the next click is for what he has scrolled to
     const Hit hit = HitTest(event, FRAME_MOUSE_WHEEL, POINTER_MOUSE);
     if (Frame* frame = EnabledFrame(hit.id)) MouseDispatch(frame, FRAME_MSG_MOUSE_WHEEL, event, true);
 }

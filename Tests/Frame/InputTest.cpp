@@ -348,13 +348,30 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
              click(s, 0);
          },
          "button.down0 button.up0"},
-        {"until it moves", buttonComes, [](CFrameScene& s) { s.Click(60, 50); }, "button.down0 button.up0"},
-        {"or until he scrolls", buttonComes,
+        {"until it moves", buttonComes, [](CFrameScene& s) { s.Click(80, 50); }, "button.down0 button.up0"},
+        {"which is more than to tremble, or to scroll", buttonComes,
+         [](CFrameScene& s) {
+             for (const f32 x : {57, 46, 60, 50}) {
+                 s.Wheel(-120);
+                 s.Click(x, 50);
+                 s.Tick(400);
+                 s.Click(x, 50, 2);
+                 s.Tick(400);
+             }
+         },
+         "button.hover- button.hover+ button.hover- button.hover+ button.hover- button.hover+ button.hover-"},
+        {"what was there before is meant, as a thing to which he has scrolled",
+         [](CFrameScene& s) {
+             for (const char* name : {"second", "first"})
+                 FrameInvalidatePresses(s.Add(name, "", {0, 0, 100, 100}));
+             s.Tick(1000);
+         },
          [&](CFrameScene& s) {
-             s.Wheel(-120);
+             click(s, 200);
+             FrameShow(s.Id("first"), false);
              click(s, 0);
          },
-         "button.down0 button.up0"},
+         "first.hover+ first.down0 first.up0 first.hover- second.hover+ second.down0 second.up0"},
         {"a thing that is sold makes room for the next one",
          [](CFrameScene& s) {
              s.Add("list", "", {0, 0, 100, 100});
