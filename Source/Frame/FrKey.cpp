@@ -152,7 +152,8 @@ bool Deliver(const EventKey& event, const KeyTarget& target) {
     return std::exchange(s_isKeyLeft, wasOuterLeft);
 }
 
-// Whoever types on doesn't mean the button of another window that has come up meanwhile. Escape is never wrong.
+// Whoever types or clicks on doesn't mean the button of another window that has come up meanwhile. Escape is never
+// wrong.
 bool IsMeant(const EventKey& event, const Frame* frame) {
     constexpr u32 PAUSE_MS = 1000;
     const u32 now = MouseGetTime();
@@ -160,7 +161,8 @@ bool IsMeant(const EventKey& event, const Frame* frame) {
     const u32 typingMs = goesOn ? s_typingMs : now;
     if (event.key != KEY_ESCAPE && frame && frame->m_changedMs && frame->m_parent) {
         const Frame* const typed = FrameFind(goesOn ? s_typedId : 0);
-        const bool isNew = now - *frame->m_changedMs < now - typingMs + MOUSE_REACTION_MS;
+        const bool isNew =
+            now - *frame->m_changedMs < now - typingMs + MOUSE_REACTION_MS || MouseGoesOnSince(*frame->m_changedMs);
         if (isNew && !(typed && FrameRelationIsDescendant(frame->m_parent, typed))) {
             s_typingMs = typingMs;  // until there is a pause
             s_typedMs = now;

@@ -12,6 +12,7 @@ namespace {
 
 constexpr u32 GAMEPAD_REST_MS = 1000;  // the mouse takes over when the gamepad rested that long
 constexpr u32 FIRST_EXTRA_BUTTON = 3;
+constexpr u32 REST_MS = 600;  // which ends a row of clicks
 
 constexpr u32 MOUSE_FLAG_DIRTY = 0x1;
 constexpr u32 MOUSE_FLAG_MOVES_SUSPENDED = 0x2;
@@ -263,8 +264,8 @@ void CloseEphemerals(FrameId hitId) {
 // one has hit. A button that has come there meanwhile waits until the pointer moves or rests, unless it has only moved
 // up to where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
-    constexpr f32 RADIUS = 16;  // hands tremble, and no two buttons lie so close
-    constexpr u32 REST_MS = 600, CALM_MS = 350, CALM_REACTION_MS = 200;  // whoever clicks on calmly awaits the change
+    constexpr f32 RADIUS = 16;                            // hands tremble, and no two buttons lie so close
+    constexpr u32 CALM_MS = 350, CALM_REACTION_MS = 200;  // whoever clicks on calmly awaits the change
     if (event.button) {
         if (s_now - s_clickedMs < REST_MS) s_clickedMs = s_now;  // that is no rest
         return true;
@@ -535,6 +536,10 @@ void MouseHideCursor() {
 
 u32 MouseMsSinceActivity() {
     return s_now - s_lastActivity;
+}
+
+bool MouseGoesOnSince(u32 ms) {
+    return s_now - s_clickedMs < REST_MS && s_rowMs <= ms && ms < s_clickedMs;
 }
 
 void MousePointerButtonDown(Coord2f point, u32 buttonState, u32 flags) {

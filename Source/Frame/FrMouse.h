@@ -17,7 +17,7 @@ constexpr u32 MOUSE_REACTION_MS = 300;  // which people need to see that somethi
 
 struct FrameMousePart {
     u32 m_mouseFlags = FRAME_MOUSE_DEFAULT;
-    u32 m_buttonState = 0;  // buttons pressed on the frame and not yet released
+    u32 m_buttonState = 0;           // buttons pressed on the frame and not yet released
     std::optional<u32> m_changedMs;  // when it last began to mean something else
 };
 
@@ -43,6 +43,7 @@ void MouseRequestPointerMode(bool on);  // waits until no button is down
 void MouseSetMovesSuspended(bool resume);
 void MouseHideCursor();
 u32 MouseMsSinceActivity();
+bool MouseGoesOnSince(u32 ms);  // whether he still clicks in the same place as before that time
 void MousePointerButtonDown(Coord2f point, u32 buttonState, u32 flags);
 void MousePointerButtonUp(Coord2f point, u32 buttonState);
 void MousePointerMove(Coord2f point, u32 buttonState);

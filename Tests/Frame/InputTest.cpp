@@ -776,6 +776,26 @@ TEST(FrameKey, WhoeverTypesOnDoesntMeanWhatHasComeUpMeanwhile) {
              type(s, KEY_SPACE);
          },
          "b.key21 b.keyup21"},
+        {"one that he hits while he hammers with the mouse", setup,
+         [&](CFrameScene& s) {
+             for (u32 click = 0; click < 8; ++click) {
+                 s.Click(350, 50);
+                 if (click == 1) FrameInvalidatePresses(s.Id("b"));
+                 s.Tick(400);
+             }
+             type(s, KEY_SPACE);
+             s.Tick(1000);
+             type(s, KEY_SPACE);
+         },
+         "b.key21 b.keyup21"},
+        {"the answer to what his click has brought is meant", setup,
+         [&](CFrameScene& s) {
+             s.Click(350, 50);
+             FrameInvalidatePresses(s.Id("b"));
+             s.Tick(400);
+             type(s, KEY_SPACE);
+         },
+         "b.key21 b.keyup21"},
         {"one that changes with each press", setup,
          [&](CFrameScene& s) {
              for (u32 i = 0; i < 2; ++i) {
