@@ -360,7 +360,7 @@ TEST_F(SocialDeathTest, WhoHasLookedAtAChangedOfferAcceptsItAtOnce) {
           change(4),
           Do([] { EXPECT_FALSE(accepts()); }, 3),
           Do([] { EXPECT_FALSE(accepts()) << "she only clicks on"; }, 3),
-          Do([] { EXPECT_FALSE(accepts()) << "she only clicks on"; }, 21),
+          Do([] { EXPECT_FALSE(accepts()) << "she only clicks on"; }, 33),
           Do([] { EXPECT_TRUE(accepts()); }),
           Depart()},
          {.dims = {800, 600}});
