@@ -54,7 +54,6 @@ u32 s_now;
 u32 s_lastActivity;
 bool s_allUp = true;
 FrameId s_clickedId;     // what the last clicks of the left button were for
-FrameId s_gapId;         // in which it has left room for the next one, as a list in which it was sold
 Coord2f s_clickedPoint;  // where it last went down, and when
 u32 s_clickedMs;
 u32 s_rowMs;               // when the row of clicks began that this one belongs to
@@ -261,33 +260,27 @@ void CloseEphemerals(FrameId hitId) {
 }
 
 // Whether the player can have meant what he hits. Clicks in one place, each soon after the last, are for what the first
-// one has hit. A button that has come there meanwhile waits until the pointer moves or rests, unless it has only moved
-// up to where another one is gone, as a thing that was sold. What has changed is meant once he could see it.
+// one has hit. A button that has come there meanwhile waits until the pointer moves or rests, and one that changes
+// until he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
     constexpr f32 RADIUS = 16;                            // hands tremble, and no two buttons lie so close
-    constexpr u32 CALM_MS = 350, CALM_REACTION_MS = 200;  // whoever clicks on calmly awaits the change
-    if (event.button) {
-        if (s_now - s_clickedMs < REST_MS) s_clickedMs = s_now;  // that is no rest
-        return true;
-    }
+    constexpr u32 CALM_MS = 350, CALM_REACTION_MS = 150;  // whoever clicks on calmly awaits the change
+    if (event.button) return true;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
     const bool isNear = std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
     const u32 pauseMs = s_now - std::exchange(s_clickedMs, s_now);
-    const bool goesOn = isNear && pauseMs < REST_MS;
-    if (!goesOn) s_rowMs = s_now;
+    if (!isNear || pauseMs >= REST_MS) s_rowMs = s_now;
     const bool isSecond = event.flags & EVENT_MOUSE_DOUBLE_CLICK;
     s_isRepeated = isSecond || (s_isRepeated && isNear && pauseMs < MOUSE_REACTION_MS);
-    const bool canChange = hit && hit->m_changedMs;
+
+    const u32 seenMs = hit && hit->m_changedMs ? s_now - *hit->m_changedMs : UINT32_MAX;
     if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
-        const bool isNext = s_gapId && hit && hit->m_parent && hit->m_parent->m_id == s_gapId;
-        if (s_isRepeated || (goesOn && canChange && *hit->m_changedMs >= s_rowMs && !isNext)) return false;
+        if (s_isRepeated || seenMs <= s_now - s_rowMs) return false;
         s_clickedId = id;
-        s_gapId = 0;
     }
-    const u32 seenMs = canChange ? s_now - *hit->m_changedMs : UINT32_MAX;
     if (seenMs < (isNear && pauseMs >= CALM_MS ? CALM_REACTION_MS : MOUSE_REACTION_MS)) return false;
     if (seenMs < pauseMs) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;  // it is for something else than the first half
     if (s_isRepeated && !isSecond) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
@@ -499,11 +492,7 @@ void MouseOnFrameDestroy(Frame* frame) {
             s_ephemeral = s_ephemeral->m_parent;
         while (s_ephemeral && !(s_ephemeral->m_styles & FRAME_STYLE_EPHEMERAL));
     }
-    if (s_gapId == frame->m_id) s_gapId = 0;
-    if (s_clickedId == frame->m_id) {  // the next frame may get its id
-        s_clickedId = 0;
-        s_gapId = frame->m_parent ? frame->m_parent->m_id : 0;
-    }
+    if (s_clickedId == frame->m_id) s_clickedId = 0;  // the next frame may get its id
     MouseReleaseFrame(frame);
     ASSERT(frame != s_drag.source);
     ASSERT(frame != s_dragTarget);

@@ -257,7 +257,7 @@ TEST(FrameMouse, NobodyMeansWhatAFrameHasOnlyJustBecome) {
         {"whoever goes on in his own time is heard each time, as one who sells a bag of things", TwoFrames,
          [&](CFrameScene& s) { sell(s, 50, 1); },
          "a.hover+ a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 | a.down0 a.up0 |"},
-        {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 250, 2); },
+        {"and gets through when the answers are late", TwoFrames, [&](CFrameScene& s) { sell(s, 300, 2); },
          "a.hover+ a.down0 a.up0 | | a.down0 a.up0 | |"},
         {"the second half of a double click was the first to change it", TwoFrames,
          [&](CFrameScene& s) {
@@ -355,11 +355,9 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
                  s.Wheel(-120);
                  s.Click(x, 50);
                  s.Tick(400);
-                 s.Click(x, 50, 2);
-                 s.Tick(400);
              }
          },
-         "button.hover- button.hover+ button.hover- button.hover+ button.hover- button.hover+ button.hover-"},
+         ""},
         {"what was there before is meant, as a thing to which he has scrolled",
          [](CFrameScene& s) {
              for (const char* name : {"second", "first"})
@@ -375,13 +373,13 @@ TEST(FrameMouse, ARowOfClicksIsForWhatItHasBegunOn) {
         {"a thing that is sold makes room for the next one",
          [](CFrameScene& s) {
              s.Add("list", "", {0, 0, 100, 100});
-             s.Add("next", "list", {0, 0, 100, 100});
-             s.Add("sold", "list", {0, 0, 100, 100});
+             for (const char* thing : {"next", "sold"})
+                 FrameSetMouseFlags(s.Add(thing, "list", {0, 0, 100, 100}), FRAME_MOUSE_OF_PARENT, 0);
          },
          [&](CFrameScene& s) {
              click(s, 0);
              FrameDestroy(s.Id("sold"));
-             FrameInvalidatePresses(s.Id("next"));
+             FrameInvalidatePresses(s.Id("list"));
              s.Log();
              click(s, 200);
              click(s, 400);

@@ -1,6 +1,7 @@
 #include "Windows/Vendor/VnPlayerInventory.h"
 
 #include "Frame/Controls/CtlBtn.h"
+#include "Frame/FrMouse.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPanel.h"
@@ -184,6 +185,7 @@ class CPlayerInventory : public CUiCtl {
         if (!ItemCliValidate(itemId) || ItemCliGetData(itemId)->type == ITEM_TYPE_BUNDLE) return;
         Delete(Find(itemId));
         const FrameId id = CtlFrameListAddItem(Group(bag), 0, itemId, m_create.entryProc, &itemId);
+        FrameSetMouseFlags(id, FRAME_MOUSE_OF_PARENT, 0);  // clicks go on with the next one when it is sold
         if (itemId == m_selectedItem) FrameSendMsg(id, CTL_FRAME_LIST_ITEM_MSG_SELECTED);
         Filter({bag, itemId, id});
         FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_ADDED, itemId);
@@ -193,8 +195,7 @@ class CPlayerInventory : public CUiCtl {
         if (itemId == m_selectedItem) SelectAnother();
         Delete(Find(itemId));
         for (const u32 bag : GROUPS)  // what lay behind it has come to lie elsewhere
-            for (const FrameId id : CtlFrameListGetItems(Group(bag)))
-                FrameInvalidatePresses(id);
+            FrameInvalidatePresses(Group(bag));
     }
     void Delete(const Entry& entry) {
         if (!entry.frameId) return;
