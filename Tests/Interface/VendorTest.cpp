@@ -224,6 +224,14 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
           Settle(),
           Do([] { ClickAgainOn(Part(Own::CHILD_ACCEPT)); }),
           Until("the second click counts", [] { return ItemCliGetGold() == s_gold + 6 * Kind(u"Iron").value; }),
+          Settle(),
+          Do([=] {
+              CInGame::Get().sent.clear();
+              ClickOn(entry(Carried(u"Iron")));
+              ClickAgainOn(entry(Carried(u"Linen")));
+              EXPECT_EQ(GetDetailItem(Own::CHILD_DETAIL), Carried(u"Linen"));
+              EXPECT_FALSE(TakeSent<CharAskTransact>()) << "that was one click on each";
+          }),
           Do([] { PickOwn(Own::CHILD_INVENTORY, Carried(u"Linen")); }),
           Press(Own::CHILD_ACCEPT),
           Until("the next one is selected", [] { return GetDetailItem(Own::CHILD_DETAIL) == Carried(u"Feather"); }),

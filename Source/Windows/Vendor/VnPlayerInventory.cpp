@@ -175,9 +175,10 @@ class CPlayerInventory : public CUiCtl {
         const FrameMsgNotify* const row = CtlFrameListGetItemNotify(*group);
         if (!row) return;
         const u32 itemId = static_cast<u32>(row->childCode);
-        if (row->notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT)
+        if (row->notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT) {
+            m_wasSelected = itemId == m_selectedItem;
             Select(itemId);
-        else if (row->notifyId == UI_ROW_NOTIFY_ACTIVATE)
+        } else if (row->notifyId == UI_ROW_NOTIFY_ACTIVATE && m_wasSelected)  // by the first half of the double click
             FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_DOUBLE_CLICK, itemId);
     }
 
@@ -258,6 +259,7 @@ class CPlayerInventory : public CUiCtl {
 
     VnPlayerInventoryCreate m_create;
     u32 m_selectedItem = 0;
+    bool m_wasSelected = false;  // what was last clicked on, before the click
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<VN_INVENTORY_MSG_GET_ENTRY, &CPlayerInventory::GetEntry>(),
