@@ -263,25 +263,26 @@ void CloseEphemerals(FrameId hitId) {
 // one has hit. A button that has come there meanwhile waits until the pointer moves or rests, and one that changes
 // until he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
-    constexpr f32 RADIUS = 16;                            // hands tremble, and no two buttons lie so close
+    constexpr f32 PRESS_RADIUS = 5, ROW_RADIUS = 16;      // a hand that hammers trembles
     constexpr u32 CALM_MS = 350, CALM_REACTION_MS = 150;  // whoever clicks on calmly awaits the change
     if (event.button) return true;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
     const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
-    const bool isNear = std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
+    const auto isWithin = [&](f32 radius) { return std::abs(way.x) <= radius && std::abs(way.y) <= radius; };
     const u32 pauseMs = s_now - std::exchange(s_clickedMs, s_now);
-    if (!isNear || pauseMs >= REST_MS) s_rowMs = s_now;
+    if (!isWithin(ROW_RADIUS) || pauseMs >= REST_MS) s_rowMs = s_now;
     const bool isSecond = event.flags & EVENT_MOUSE_DOUBLE_CLICK;
-    s_isRepeated = isSecond || (s_isRepeated && isNear && pauseMs < MOUSE_REACTION_MS);
+    s_isRepeated = isSecond || (s_isRepeated && isWithin(PRESS_RADIUS) && pauseMs < MOUSE_REACTION_MS);
 
     const u32 seenMs = hit && hit->m_changedMs ? s_now - *hit->m_changedMs : UINT32_MAX;
     if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
         if (s_isRepeated || seenMs <= s_now - s_rowMs) return false;
         s_clickedId = id;
     }
-    if (seenMs < (isNear && pauseMs >= CALM_MS ? CALM_REACTION_MS : MOUSE_REACTION_MS)) return false;
+    const bool isCalm = isWithin(ROW_RADIUS) && pauseMs >= CALM_MS;
+    if (seenMs < (isCalm ? CALM_REACTION_MS : MOUSE_REACTION_MS)) return false;
     if (seenMs < pauseMs) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;  // it is for something else than the first half
     if (s_isRepeated && !isSecond) event.flags |= EVENT_MOUSE_FURTHER_CLICK;
     return true;
