@@ -199,7 +199,7 @@ private:
     // Asked with each click on "Accept". The first one takes the warning away, and whoever clicks on without a pause
     // hasn't read what lies below it.
     bool HasSeenOffer() {
-        constexpr u32 REST_MS = 1000;  // from release to release, which vary
+        constexpr u32 REST_MS = 750;  // from release to release, which vary
         const u32 now = TimeGetMs();
         const bool hasPaused = now - std::exchange(m_clickedMs, now) >= REST_MS;
         if (!m_isUnseen) return true;
