@@ -152,8 +152,7 @@ bool Deliver(const EventKey& event, const KeyTarget& target) {
     return std::exchange(s_isKeyLeft, wasOuterLeft);
 }
 
-// Whoever types or clicks on doesn't mean the button of another window that has come up meanwhile. Escape is never
-// wrong.
+// Whoever types or clicks on doesn't mean the button of a window that has come up meanwhile. Escape is never wrong.
 bool IsMeant(const EventKey& event, const Frame* frame) {
     constexpr u32 PAUSE_MS = 1000;
     const u32 now = MouseGetTime();

@@ -9,7 +9,7 @@
 
 struct Frame;
 
-// Beside the mouse flags of every frame: a double click may begin on this one and end on its parent, or the other way.
+// Beside the mouse flags of every frame: a row of clicks may begin on this one and go on with its parent or siblings.
 constexpr u32 FRAME_MOUSE_OF_PARENT = 0x80;
 constexpr u32 FRAME_MOUSE_ALWAYS = 0x100;  // no modal frame shuts it out
 

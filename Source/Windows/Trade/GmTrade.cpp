@@ -194,7 +194,7 @@ private:
         const FrameId cartId = Child(TRADE_CHILD_PARTNER_CART);
         return cartId && FrameIsDescendant(cartId, focusId);
     }
-    void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override { m_isUnseen &= !IsLookedAt(focus.newId); }
+    void OnMouseFocus(const FrameMsgMouseFocus& focus) { m_isUnseen &= !IsLookedAt(focus.newId); }
 
     // Asked with each click on "Accept". The first one takes the warning away, and whoever clicks on without a pause
     // hasn't read what lies below it.
@@ -466,7 +466,7 @@ public:
         UiOn<TRADE_WINDOW_MSG_SHOW, &CGmTrade::ShowOffer>(),
         UiOn<TRADE_WINDOW_MSG_IS_TRADING, &CGmTrade::IsTrading>(),
         UiOn<TRADE_WINDOW_MSG_GET_PARTNER, &CGmTrade::GetPartner>(),
-        UiOn<FRAME_MSG_MOUSE_FOCUS, &CGmTrade::OnFrameMouseFocus>(),
+        UiOn<FRAME_MSG_MOUSE_FOCUS, &CGmTrade::OnMouseFocus>(),
         UiOn<UI_MSG_TRADE_TRANSACT_DONE, &CGmTrade::OnDone>(),
         UiOn<UI_MSG_TRADE_TRANSACT_FAILED, &CGmTrade::OnFailed>(),
         UiOn<UI_MSG_TRADE_PARTNER_SUBMITTED, &CGmTrade::OnPartnerSubmitted>(),

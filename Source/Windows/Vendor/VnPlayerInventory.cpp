@@ -259,7 +259,7 @@ class CPlayerInventory : public CUiCtl {
 
     VnPlayerInventoryCreate m_create;
     u32 m_selectedItem = 0;
-    bool m_wasSelected = false;  // what was last clicked on, before the click
+    bool m_wasSelected = false;  // before the last click, what that has hit
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<VN_INVENTORY_MSG_GET_ENTRY, &CPlayerInventory::GetEntry>(),
