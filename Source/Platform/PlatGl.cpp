@@ -21,13 +21,18 @@ EGLint GetVisual(const PlatNativeWindow& native) {
     return static_cast<EGLint>(XVisualIDFromVisual(attributes.visual));
 }
 
-EGLDisplay OpenDisplay(EGLenum platform) {
+// Set before there is a second thread: whoever reads the environment while it changes may crash.
+[[maybe_unused]] const bool s_isTuned = [] {
     // Mesa's software renderer reads two sizes of a texture only where the change from one to the other would show.
     setenv("GALLIVM_PERF", "brilinear", false);
     // It paints with a thread on each processor, and all wait for the one that shares its processor with this thread.
     constexpr u32 MANY = 8;
     if (const u32 processors = std::thread::hardware_concurrency(); processors >= MANY)
         setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), false);
+    return true;
+}();
+
+EGLDisplay OpenDisplay(EGLenum platform) {
     // A connection of its own to the X server: that of the windows closes with the last of them.
     const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
     return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
