@@ -105,7 +105,7 @@ void OnAttack(Player& player, const CharAskAttack& wish) {
     const Agent* const target = FightFindFoe(agent, wish.agentId);
     if (!target) return Refuse(player, TEXT_BAD_TARGET);
     if (wish.callout) MemberCallTarget(player, *target);
-    if (agent.foe != target->id && FightBegin(agent)) agent.foe = target->id;
+    if (agent.foe != target->id && (SkillIsUnderWay(agent) || FightBegin(agent))) agent.foe = target->id;
 }
 
 void OnCancel(Player& player, const CharAskCancel&) {

@@ -198,6 +198,10 @@ const SkillRow& GetRow(const Agent& user, u32 slot) {
     return ConstSkillGetData(user.build->bar[slot]);
 }
 
+bool IsInstant(const SkillRow& row) {  // it disturbs nothing
+    return row.type != SKILL_TYPE_ATTACK && !row.activationTime;
+}
+
 void SaySlot(const Agent& user, u32 slot, ECharSlotEvent event, u32 value = 0, f32 seconds = 0) {
     user.SayToMaster(CharMsgSkillSlot{.agentId = user.id,
                                       .event = event,
@@ -294,6 +298,14 @@ void Activate(Agent& user, u32 slot, Agent& target) {
     SaySlot(user, slot, CHAR_SLOT_ACTIVE, 1);
 }
 
+bool CanUse(Player& player, const Agent& user, u32 slot, const Agent* target) {  // else he reads why not
+    const u32 fault = SkillFindFault(user, slot, target);
+    if (!fault) return true;
+    SaySlot(user, slot, CHAR_SLOT_REFUSED);
+    Refuse(player, fault);
+    return false;
+}
+
 void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
     Agent* const user = MemberFindOwn(player, agentId);
     if (!user) return Refuse(player, TEXT_NOT_NOW);
@@ -302,10 +314,11 @@ void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
     const u32 targetType = GetRow(*user, slot).targetType;
     if ((targetType == SKILL_TARGET_FRIEND || targetType == SKILL_TARGET_ANY) && !CanTarget(*user, targetType, target))
         target = user;
-    const u32 fault = SkillFindFault(*user, slot, target);
-    if (!fault) return SkillUse(*user, slot, target);
-    SaySlot(*user, slot, CHAR_SLOT_REFUSED);
-    Refuse(player, fault);
+    if (!CanUse(player, *user, slot, target)) return;
+    if (!SkillIsUnderWay(*user) || IsInstant(GetRow(*user, slot))) return SkillUse(*user, slot, target);
+    const Action next{target ? target->id : 0, slot};
+    if (const auto last = std::exchange(user->nextSkill, next); last && last->slot != slot)
+        SaySlot(*user, last->slot, CHAR_SLOT_REFUSED);
 }
 
 void Call(Player& player, u32 slot, const Agent* target) {
@@ -378,7 +391,7 @@ u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target) {
 void SkillUse(Agent& user, u32 slot, Agent* target) {
     const SkillRow& row = GetRow(user, slot);
     if (row.targetType == SKILL_TARGET_NONE) target = &user;
-    if (row.type != SKILL_TYPE_ATTACK && !row.activationTime) {  // it disturbs nothing
+    if (IsInstant(row)) {
         Pay(user, slot);
         SaySlot(user, slot, CHAR_SLOT_INSTANT);
         return Conclude(user, slot, *target);
@@ -391,21 +404,32 @@ void SkillUse(Agent& user, u32 slot, Agent* target) {
                 {target->id, GetRange(user, row), [slot](Agent& self, Agent& other) { Activate(self, slot, other); }});
 }
 
+bool SkillIsUnderWay(const Agent& user) {
+    return user.action && user.action->slot < CHAR_SKILL_HOTKEYS;
+}
+
 void SkillFinish(Agent& user, const Action& action) {
+    const std::optional<Action> next = std::exchange(user.nextSkill, {});
     const SkillRow& row = GetRow(user, action.slot);
     const bool isAttack = row.type == SKILL_TYPE_ATTACK;
     Agent* const target = user.zone->Find(action.target);
-    if (!target || !CanTarget(user, row.targetType, target)) {
+    if (target && CanTarget(user, row.targetType, target)) {
+        user.usedSlot = CHAR_SKILL_HOTKEYS;
+        SaySlot(user, action.slot, CHAR_SLOT_ACTIVE, 0);
+        if (!isAttack) user.zone->SayEvent(user, {.event = CHAR_EVENT_SKILL_EFFECT_HIT});
+        Conclude(user, action.slot, *target);
+    } else {
         user.action = action;
-        return SkillBreakOff(user);
+        SkillBreakOff(user);
     }
-    user.usedSlot = CHAR_SKILL_HOTKEYS;
-    SaySlot(user, action.slot, CHAR_SLOT_ACTIVE, 0);
-    if (!isAttack) user.zone->SayEvent(user, {.event = CHAR_EVENT_SKILL_EFFECT_HIT});
-    Conclude(user, action.slot, *target);
+    Player* const master = user.GetMaster();
+    if (!next || !master) return;
+    Agent* const other = user.zone->Find(next->target);  // it is for nobody else
+    if (CanUse(*master, user, next->slot, other)) SkillUse(user, next->slot, other);
 }
 
 void SkillBreakOff(Agent& user) {
+    if (const auto next = std::exchange(user.nextSkill, {})) SaySlot(user, next->slot, CHAR_SLOT_REFUSED);
     const u32 slot = std::exchange(user.usedSlot, CHAR_SKILL_HOTKEYS);
     if (slot == CHAR_SKILL_HOTKEYS) return;
     SaySlot(user, slot, CHAR_SLOT_CANCELED);

@@ -5,6 +5,7 @@
 
 u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target);  // the text that says why not; 0: it can
 void SkillUse(Agent& user, u32 slot, Agent* target);                   // without a fault; goes there first
+bool SkillIsUnderWay(const Agent& user);                               // it has been paid for
 void SkillFinish(Agent& user, const Action& action);
 void SkillBreakOff(Agent& user);
 bool SkillIsSpared(const Agent& hero, u32 skill);    // his master has told him to leave that alone

@@ -50,7 +50,7 @@ struct SkillSlot {
     u32 adrenaline = 0;
 };
 
-// A blow or a skill that has begun.
+// A blow or a skill.
 struct Action {
     u32 target = 0;
     u32 slot = CHAR_SKILL_HOTKEYS;  // of the skill; none: a plain attack
@@ -106,6 +106,7 @@ struct Agent {
     u32 foe = 0;  // whom it keeps attacking
     std::optional<Action> action;
     u32 usedSlot = CHAR_SKILL_HOTKEYS;  // of the skill that it is using, or on its way to use
+    std::optional<Action> nextSkill;    // waits until that is done
     f64 nextAttackAt = 0, downUntil = 0, calmAt = 0;
     SkillSlot slots[CHAR_SKILL_HOTKEYS];
     std::vector<Effect> effects;

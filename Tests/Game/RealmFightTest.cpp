@@ -187,6 +187,36 @@ TEST_F(RealmFight, QuickHandsHastenOneSkill) {
     EXPECT_TRUE(agent.effects.empty());
 }
 
+TEST_F(RealmFight, TheNextSkillAndABlowWaitForTheSkillThatIsUnderWay) {
+    CTestPlayer anna = Meet(u"StrawMan", {SKILL_CATCH_YOUR_BREATH, SKILL_KINDLE, SKILL_SHATTER});
+    Agent &agent = *anna->agent, &straw = anna.Find(u"StrawMan");
+    agent.vitals[VITAL_HEALTH].value = 10;
+    Use(anna, 0, agent, 0.5f);
+    Use(anna, 2, straw, 0.1f);
+    Use(anna, 1, straw, 0.1f);  // in place of the other
+    anna.Ask(CharAskAttack{.agentId = straw.id});
+    anna.Pass(2);
+    EXPECT_GE(agent.vitals[VITAL_HEALTH].value, 50);
+    anna.Pass(3);
+    EXPECT_TRUE(EffectFind(straw, DEED_RATE)) << "he should burn";
+    EXPECT_EQ(agent.foe, straw.id);
+    EXPECT_EQ(agent.slots[2].readyAt, 0);
+}
+
+TEST_F(RealmFight, ASkillThatWaitsHelpsNobodyElseWhenItsTargetFalls) {
+    CTestPlayer anna = Meet(u"StrawMan", {SKILL_CATCH_YOUR_BREATH, SKILL_SLOW_SALVE});
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    Agent &agent = *anna->agent, &hero = *anna->zone->Find(anna->companions[0].agentId);
+    Use(anna, 0, agent, 0.5f);
+    Use(anna, 1, hero, 0.1f);
+    FightHurt(hero, agent, 10'000, 0);
+    anna.Forget();
+    anna.Pass(4);
+    EXPECT_EQ(agent.slots[1].readyAt, 0);
+    EXPECT_TRUE(
+        anna.HasHeard(CharMsgSkillSlot{.agentId = agent.id, .event = CHAR_SLOT_REFUSED, .skill = SKILL_SLOW_SALVE}));
+}
+
 TEST_F(RealmFight, ARingHelpsFriendsAndHurtsFoesThatStandInIt) {
     CTestPlayer anna = Meet(u"StrawMan", {SKILL_RING_OF_LIGHT});
     Agent &agent = *anna->agent, &straw = anna.Find(u"StrawMan");
