@@ -198,13 +198,31 @@ bool MouseDragCheckDrop(const EventMouse& event) {
     return true;
 }
 
+const Frame* GetWindow(const Frame* frame) {
+    while (frame && !(frame->m_styles & FRAME_STYLE_POPUP))
+        frame = frame->m_parent;
+    return frame;
+}
+
+// Nothing falls through a window into one behind it, but to what holds both, such as the world.
+FrameId FindDropTarget(const EventMouse& event, EPointer pointer) {
+    const FrameId targetId = HitTest(event, FRAME_MOUSE_DROP, pointer).id;
+    const Frame* const seen = FrameFind(HitTest(event, FRAME_MOUSE_LEFT, pointer).id);
+    const Frame* target = FrameFind(targetId);  // unless it has gone meanwhile
+    const bool isCovered =
+        target && seen && GetWindow(seen) != GetWindow(target) && FrameGetDrawOrder(seen) > FrameGetDrawOrder(target);
+    while (isCovered && target && !(target->m_mouseFlags & FRAME_MOUSE_DROP && FrameRelationIsDescendant(target, seen)))
+        target = target->m_parent;
+    return target ? target->m_id : 0;
+}
+
 void MoveDrag(const EventMouse& event, EPointer pointer) {
     // The source shows at the pointer what is carried. Another button may have pressed elsewhere, or the pointer left.
     if (s_focus != s_drag.source && !(s_focus && event.buttonState)) MouseSetFocus(s_drag.source);
     if (!s_drag.source) return;
-    const Hit hit = HitTest(event, FRAME_MOUSE_DROP, pointer);
-    FrameTipSetActive(FrameFind(hit.id));
-    Frame* target = EnabledFrame(hit.id);
+    const FrameId targetId = FindDropTarget(event, pointer);
+    FrameTipSetActive(FrameFind(targetId));
+    Frame* target = EnabledFrame(targetId);
     if (!s_drag.source) return;
     if (target != s_dragTarget) MouseSetDragTarget(target);
     s_drag.accept = 0;

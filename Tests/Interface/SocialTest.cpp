@@ -24,6 +24,7 @@
 #include "Windows/Guild/GuildUiInternal.h"
 #include "Windows/Help/HelpGuide.h"
 #include "Windows/Hud/GmCharAction.h"
+#include "Windows/Inventory/InvInternal.h"
 #include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmGold.h"
 #include "Windows/Item/GmItemSplit.h"
@@ -578,5 +579,46 @@ TEST_F(SocialDeathTest, WhoseFriendsAreAwayCanStillChat) {
               EXPECT_FALSE(In(DLG_FRIENDS, {1, 2}));
               EXPECT_FALSE(FrameGetFocus());
           })},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, NothingIsOfferedThatWasDroppedOnAWindowAboveTheTrade) {
+    static const auto getSlot = [] {
+        return FrameGetChild(InTrade(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_CHILD_SLOTS);
+    };
+    static const auto getCell = [](const char16_t* key) {
+        return FrameGetChild(FrameGetChild(In(DLG_INVENTORY), 0),
+                             INV_BAG_CHILD_CELLS + static_cast<i32>(ItemCliGetItemCell(FindOwn(key))));
+    };
+    static const auto isOf = [](u32 dialog, Coord2f at) {
+        u32 element;
+        const FrameId hit = FrameHitTest(at, FRAME_MOUSE_LEFT, &element);
+        return hit == In(dialog) || FrameIsDescendant(In(dialog), hit);
+    };
+    Play({Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW),
+          Do(
+              [] {
+                  CtlBtnClick(InTrade(TRADE_CHILD_VIEW));
+                  FrameMove(In(DLG_TRADE), {0, 250});
+                  FrameSendMsg(DialogShow(GetGameView(), DLG_INVENTORY, true), INV_MSG_OPEN_BAG, 0);
+              },
+              10),
+          Do(
+              [] {
+                  FrameMove(In(DLG_INVENTORY), {700, 80});
+                  FrameMove(DialogShow(GetGameView(), DLG_QUEST, true), GetMiddle(getSlot()) - Coord2f{50, 50});
+              },
+              10),
+          Do(
+              [] {
+                  const Coord2f from = GetMiddle(getCell(u"Axe")), to = GetMiddle(getSlot());
+                  ASSERT_TRUE(isOf(DLG_QUEST, to));
+                  ASSERT_TRUE(isOf(DLG_INVENTORY, from));
+                  DragMouse(from, to);
+                  EXPECT_TRUE(isOf(DLG_QUEST, to));
+                  EXPECT_FALSE(GmCtlItemGetItem(getSlot())) << "it is in the offer, behind the quest log";
+              },
+              20),
+          Depart()},
          LARGE);
 }
