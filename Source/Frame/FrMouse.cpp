@@ -12,7 +12,8 @@ namespace {
 
 constexpr u32 GAMEPAD_REST_MS = 1000;  // the mouse takes over when the gamepad rested that long
 constexpr u32 FIRST_EXTRA_BUTTON = 3;
-constexpr u32 REST_MS = 600;  // which ends a row of clicks
+constexpr u32 REST_MS = 600;                      // which ends a row of clicks
+constexpr f32 PRESS_RADIUS = 5, ROW_RADIUS = 16;  // of one place: a hand that hammers trembles
 
 constexpr u32 MOUSE_FLAG_DIRTY = 0x1;
 constexpr u32 MOUSE_FLAG_MOVES_SUSPENDED = 0x2;
@@ -73,6 +74,11 @@ u32 ButtonMask(u32 button) {
 Coord2f ScreenPoint(const EventMouse& event) {
     const Size2f screen = FrameGetScreen().size;
     return {event.point.x * screen.width, event.point.y * screen.height};
+}
+
+bool IsThere(Coord2f point, f32 radius) {  // where the left button went down last
+    const Coord2f way = point - s_clickedPoint;
+    return std::abs(way.x) <= radius && std::abs(way.y) <= radius;
 }
 
 Hit HitTest(const EventMouse& event, u32 mask, EPointer pointer) {
@@ -187,9 +193,19 @@ bool MouseDragCheckDrop(const EventMouse& event) {
     ASSERT(s_drag.source);
     const bool down = event.buttonState & ButtonBit(s_drag.button);
     if (down != (s_drag.mode == FRAME_DROP_ON_PRESS)) return false;
-    s_clickedPoint = ScreenPoint(event);  // whoever clicks on there doesn't mean a question about what he has dropped
-    s_clickedMs = s_rowMs = s_now;
-    s_clickedId = s_dragTarget ? s_dragTarget->m_id : 0;
+    const Coord2f point = ScreenPoint(event);
+    // The next click of a row chooses nothing, but the source may wait for a double click on itself. And to let go
+    // where one has pressed was a click on the source.
+    const bool isForSource = event.flags & EVENT_MOUSE_DOUBLE_CLICK && s_dragTarget == s_drag.source;
+    if (down && !isForSource && IsThere(point, ROW_RADIUS) && s_now - s_clickedMs < MOUSE_REACTION_MS) {
+        s_clickedMs = s_now;
+        return true;
+    }
+    if (!IsThere(point, PRESS_RADIUS)) {
+        s_clickedPoint = point;  // whoever clicks on there doesn't mean a question about what he has dropped
+        s_clickedMs = s_rowMs = s_now;
+        s_clickedId = s_dragTarget ? s_dragTarget->m_id : 0;
+    }
     s_drag.accept = 0;
     if (s_dragTarget) SendDrag(s_dragTarget, FRAME_MSG_DRAG_OVER, event, s_drag, &s_drag.accept);
     if (s_drag.source && s_drag.accept && s_dragTarget)
@@ -281,25 +297,25 @@ void CloseEphemerals(FrameId hitId) {
 // one has hit. A button that has come there meanwhile waits until the pointer moves or rests, and one that changes
 // until he could see it.
 bool IsMeant(EventMouse& event, FrameId hitId) {
-    constexpr f32 PRESS_RADIUS = 5, ROW_RADIUS = 16;      // a hand that hammers trembles
     constexpr u32 CALM_MS = 350, CALM_REACTION_MS = 150;  // whoever clicks on calmly awaits the change
     if (event.button) return true;
     const Frame* hit = FrameFind(hitId);
     while (hit && hit->m_mouseFlags & FRAME_MOUSE_OF_PARENT)
         hit = hit->m_parent;
-    const Coord2f point = ScreenPoint(event), way = point - std::exchange(s_clickedPoint, point);
-    const auto isWithin = [&](f32 radius) { return std::abs(way.x) <= radius && std::abs(way.y) <= radius; };
+    const Coord2f point = ScreenPoint(event);
+    const bool isInPlace = IsThere(point, PRESS_RADIUS), isInRow = IsThere(point, ROW_RADIUS);
     const u32 pauseMs = s_now - std::exchange(s_clickedMs, s_now);
-    if (!isWithin(ROW_RADIUS) || pauseMs >= REST_MS) s_rowMs = s_now;
+    s_clickedPoint = point;
+    if (!isInRow || pauseMs >= REST_MS) s_rowMs = s_now;
     const bool isSecond = event.flags & EVENT_MOUSE_DOUBLE_CLICK;
-    s_isRepeated = isSecond || (s_isRepeated && isWithin(PRESS_RADIUS) && pauseMs < MOUSE_REACTION_MS);
+    s_isRepeated = isSecond || (s_isRepeated && isInPlace && pauseMs < MOUSE_REACTION_MS);
 
     const u32 seenMs = hit && hit->m_changedMs ? s_now - *hit->m_changedMs : UINT32_MAX;
     if (const FrameId id = hit ? hit->m_id : 0; id != s_clickedId) {
         if (s_isRepeated || seenMs <= s_now - s_rowMs) return false;
         s_clickedId = id;
     }
-    const bool isCalm = isWithin(ROW_RADIUS) && pauseMs >= CALM_MS;
+    const bool isCalm = isInRow && pauseMs >= CALM_MS;
     if (seenMs < (isCalm ? CALM_REACTION_MS : MOUSE_REACTION_MS)) return false;
     if (seenMs < pauseMs) event.flags &= ~EVENT_MOUSE_DOUBLE_CLICK;  // it is for something else than the first half
     if (s_isRepeated && !isSecond) event.flags |= EVENT_MOUSE_FURTHER_CLICK;

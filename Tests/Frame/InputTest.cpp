@@ -530,6 +530,31 @@ TEST(FrameDrag, EndsWithADropOrWithout) {
              s.Release();
          },
          "a.down0 a.source0 a.up0 b.target+ b.over a.source5 b.over b.drop a.end5 b.target-"},
+        {"the next click of a row chooses nothing", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Release();
+             s.Tick(120);
+             s.Press();
+             s.Release();
+             s.Tick(400);
+             s.Press();
+             s.Release();
+         },
+         "a.down0 a.source0 a.up0 a.source0 a.source0 a.end0"},
+        {"a double click on the source itself", DragScene,
+         [](CFrameScene& s) {
+             FrameSetMouseFlags(s.Id("a"), FRAME_MOUSE_DROP, 0);
+             s.On("a", Accepting(5));
+             s.Press();
+             s.Release();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Tick(120);
+             s.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+             s.Release();
+         },
+         "a.down0 a.up0 a.target+ a.over a.source5 a.over a.drop a.end5 a.target-"},
         {"another button looks around meanwhile",
          [](CFrameScene& s) {
              DragScene(s);
@@ -1028,4 +1053,26 @@ TEST(FrameWindow, MovesSizesAndCloses) {
          "w.movebegin w.moveend"},
     };
     RunFrameCases(cases);
+}
+
+TEST(FrameMouse, WhoeverClicksAndThenDragsTakesItAlong) {
+    CFrameScene s;
+    s.Add("source", "", {0, 0, 100, 100}, 0, [](const FrameHdr& hdr, const void*, void*) {
+        if (hdr.msgId == FRAME_MSG_MOUSE_DOWN) FrameDragDropBegin(hdr.frameId, 0, FRAME_DROP_ON_RELEASE, 1);
+    });
+    s.Add("b", "", {200, 0, 300, 100});
+    FrameSetMouseFlags(s.Id("b"), FRAME_MOUSE_DROP, 0);
+    u32 drops = 0;
+    s.On("b", [&](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId == FRAME_MSG_DRAG_OVER) *static_cast<const FrameMsgDrag*>(msg)->accept.As<i32>() = 5;
+        if (hdr.msgId == FRAME_MSG_DROP) ++drops;
+    });
+    s.Tick(1000);
+    s.Click(50, 50);
+    s.Tick(400);
+    s.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+    EXPECT_TRUE(FrameDragDropIsActive());
+    s.Move(250, 50);
+    s.Release();
+    EXPECT_EQ(drops, 1u);
 }

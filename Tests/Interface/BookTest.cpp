@@ -180,6 +180,7 @@ TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {
           Shot("BookCabinet"),
           drop(u"Linen"),
           Until("the linen is in its slot", [] { return ItemCliGetBookPageMask(FindItem(u"Cabinet")) == 2; }),
+          Rest(),
           drop(u"Feather"),
           Until("the feather, too", [] { return ItemCliGetBookPageMask(FindItem(u"Cabinet")) == 3; }),
           Rest(),

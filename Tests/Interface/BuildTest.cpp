@@ -708,4 +708,27 @@ TEST_F(BuildDeathTest, TemplatesAreRenamedDeletedAndTyped) {
     });
 }
 
+TEST_F(BuildDeathTest, ASkillThatWasClickedOnComesAlongAtOnce) {
+    static constexpr u32 SPARE_SKILL = 17;
+    Play({Do([] { PrefSetValue(PREF_VALUE_SKILL_LIST_VIEW_MODE, SKILL_LIST_VIEW_SMALL_ICONS); }), OpenEditor(), Do([] {
+              PrefSetFlag(PREF_FLAG_DECK_ATTRIBUTES, false);
+              PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, SKILL_LIST_SORT_ELITE);
+          }),
+          Do([] { ClickOn(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), SPARE_SKILL)); }, 12),
+          Do(
+              [] {
+                  const Coord2f from = GetMiddle(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), SPARE_SKILL)),
+                                to = GetMiddle(FrameGetChild(DeckSkills(DECK_SKILLS_BAR), 2));
+                  EventMouse press = MakeMouseEvent(from, 0, true);
+                  press.flags = EVENT_MOUSE_DOUBLE_CLICK;  // 0.4 s after the click, in the same place
+                  PointAt(from);
+                  MouseOnDownEvent(press);
+                  EXPECT_TRUE(FrameDragDropIsActive()) << "nothing comes along";
+                  PointAt(to, true);
+                  MouseOnUpEvent(MakeMouseEvent(to, 0, false));
+              },
+              30),
+          Do([] { EXPECT_EQ(RealmBuild().bar[2], SPARE_SKILL); })});
+}
+
 }  // namespace

@@ -185,6 +185,15 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
           Do([] { Click(MIDDLE); }),
           Until("it is back", [] { return CompassIsFlagPlaced(COMPASS_FLAG_PARTY); }),
 
+          Do([] { Click(BUTTON_PARTY); }, 4),
+          Do([] {
+              EventMouse press = MakeMouseEvent(GetScreenPoint(BUTTON_PARTY), 0, true);
+              press.flags = EVENT_MOUSE_DOUBLE_CLICK;
+              MouseOnDownEvent(press);
+              MouseOnUpEvent(MakeMouseEvent(GetScreenPoint(BUTTON_PARTY), 0, false));
+          }),
+          Until("a slower one, too", [] { return !CompassIsFlagPlaced(COMPASS_FLAG_PARTY); }),
+
           Do([=] { pressKey(1); }),
           Until("the key arms", [] { return GetArmed() == 1; }),
           Do([] {}),
