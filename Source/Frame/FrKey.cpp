@@ -42,6 +42,7 @@ u32 s_pressedKey = NO_KEY;  // whose press a frame is handling
 bool s_isKeyLeft;           // by that frame
 u32 s_typingMs, s_typedMs;  // when the player began to type, and when he last has
 FrameId s_typedId;          // into this one
+bool s_isEnterLost;         // that was Enter, and has reached nobody
 
 struct KeyRemap {
     u32 table[KEYS];  // by key: what it is delivered as besides itself
@@ -154,9 +155,10 @@ bool Deliver(const EventKey& event, const KeyTarget& target) {
 
 // Whoever types or clicks on doesn't mean the button of a window that has come up meanwhile. Escape is never wrong.
 bool IsMeant(const EventKey& event, const Frame* frame) {
-    constexpr u32 PAUSE_MS = 1000;
+    constexpr u32 PAUSE_MS = 1000, NEXT_TRY_MS = 450;
     const u32 now = MouseGetTime();
-    const bool goesOn = now - s_typedMs <= PAUSE_MS;
+    const bool isEnter = event.key == KEY_ENTER || event.key == KEY_KEYPAD_ENTER;
+    const bool goesOn = now - s_typedMs <= (isEnter && s_isEnterLost ? NEXT_TRY_MS : PAUSE_MS);
     const u32 typingMs = goesOn ? s_typingMs : now;
     if (event.key != KEY_ESCAPE && frame && frame->m_changedMs && frame->m_parent) {
         const Frame* const typed = FrameFind(goesOn ? s_typedId : 0);
@@ -165,12 +167,14 @@ bool IsMeant(const EventKey& event, const Frame* frame) {
         if (isNew && !(typed && FrameRelationIsDescendant(frame->m_parent, typed))) {
             s_typingMs = typingMs;  // until there is a pause
             s_typedMs = now;
+            s_isEnterLost = isEnter && !s_focus;  // it neither attacks nor ends a line, and may soon try again
             return false;
         }
     }
     if (!event.repeat) {
         s_typingMs = typingMs;
         s_typedMs = now;
+        s_isEnterLost = false;
         s_typedId = frame ? frame->m_id : 0;
     }
     return true;

@@ -777,6 +777,37 @@ TEST(FrameKey, WhoeverTypesOnDoesntMeanWhatHasComeUpMeanwhile) {
              type(s, KEY_SPACE);
          },
          "a.key65 a.keyup65 a.key66 a.keyup66 b.key21 b.keyup21"},
+        {"a blank after a word over which he has thought for a moment", setup,
+         [&](CFrameScene& s) {
+             type(s, 'A');
+             FrameInvalidatePresses(s.Id("b"));
+             type(s, KEY_SPACE);
+             s.Tick(300);  // 0.7 s in all
+             type(s, 'B');
+             type(s, KEY_SPACE);
+         },
+         "a.key65 a.keyup65 a.key66 a.keyup66"},
+        {"a blank after an Enter that has opened no chat", setup,
+         [&](CFrameScene& s) {
+             FrameSetFocus(0);
+             FrameRegisterKey(s.Id("b"), KEY_ENTER, FRAME_KEY_PRIORITY);
+             FrameInvalidatePresses(s.Id("b"));
+             type(s, KEY_ENTER);
+             s.Tick(200);  // 0.6 s in all
+             type(s, 'A');
+             type(s, KEY_SPACE);
+         },
+         "a.focus-"},
+        {"Enter, but the next one is", setup,
+         [&](CFrameScene& s) {
+             FrameSetFocus(0);
+             FrameRegisterKey(s.Id("b"), KEY_KEYPAD_ENTER, FRAME_KEY_PRIORITY);
+             FrameInvalidatePresses(s.Id("b"));
+             type(s, KEY_KEYPAD_ENTER);
+             s.Tick(200);
+             type(s, KEY_KEYPAD_ENTER);
+         },
+         "a.focus- b.key105 b.keyup105"},
         {"a key that he hammers", setup,
          [&](CFrameScene& s) {
              type(s, 'A');

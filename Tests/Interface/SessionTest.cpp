@@ -575,3 +575,15 @@ TEST_F(SessionDeathTest, WhoLogsOutBeforeTheFirstGameOfANewCharacterSeesTheLogin
           LogOutByMenu(), Do([] { EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN); })},
          {.entersGame = false});
 }
+
+TEST_F(SessionDeathTest, WhoHasOnlyAKeyboardLogsOut) {
+    std::vector<GameStep> steps = {Do([] {}, 60), Do([] { PressKey(GAME_MENU_KEY); }, 21)};
+    for (u32 press = 0; press < 3; ++press)
+        steps.push_back(Do(
+            [] {
+                if (UiGetState() == UI_STATE_GAME) PressKey(KEY_ENTER);
+            },
+            27));
+    steps.push_back(Do([] { EXPECT_NE(UiGetState(), UI_STATE_GAME) << "Enter each 0.9 s"; }));
+    Play(steps, {.mapId = MISSION});
+}
