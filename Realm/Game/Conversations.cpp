@@ -34,7 +34,7 @@ bool HasBusiness(const Player& player, const Person& person, const Quest& quest)
                                         : stage == QuestStage::DONE && quest.receiver == &person;
 }
 
-void Converse(Player& player, const Person& person, u32 opening) {
+void SpeakOfQuests(Player& player, const Person& person, u32 opening) {
     TalkSay(player, opening);
     for (const Quest& quest : player.zone->realm.world.quests) {
         if (!HasBusiness(player, person, quest)) continue;
@@ -42,6 +42,10 @@ void Converse(Player& player, const Person& person, u32 opening) {
         Offer(player, isDone ? ICON_REWARD : ICON_QUEST, quest.texts + QUEST_TEXT_NAME,
               isDone ? CHOICE_FINISH_QUEST : CHOICE_READ_QUEST, quest.number);
     }
+}
+
+void Converse(Player& player, const Person& person, u32 opening) {
+    SpeakOfQuests(player, person, opening);
     for (const u32 label : TalkFindAnswers(player, person))
         TalkOffer(player, label);
 }
@@ -125,7 +129,9 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
         TalkEnd(player);
     } else {
         QuestReward(player, quest);
-        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS));
+        SpeakOfQuests(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS));
+        // Not the answers themselves: one may lead away, and would lie where he may click on his reward again.
+        if (!TalkFindAnswers(player, person).empty()) Offer(player, ICON_TALK, TEXT_CHOICE_MORE, CHOICE_BACK);
     }
     return true;
 }
