@@ -36,7 +36,11 @@ void NotePoint(Coord2f point) {
 void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
     if (!std::isfinite(mouse.point.x) || !std::isfinite(mouse.point.y)) return;
     if (g_gmView.clickedAgent && mouse.flags & EVENT_MOUSE_FURTHER_CLICK) return;  // two have said it all
-    DialogCloseTransient(view);
+    // Whom the first half of a double click has hit gets the second one, too: by now the picture may have moved, or he
+    // has gone. And what the first half has opened stays open.
+    const bool isSecond = mouse.flags & EVENT_MOUSE_DOUBLE_CLICK;
+    const u32 clicked = isSecond ? g_gmView.clickedAgent : 0;
+    if (!clicked) DialogCloseTransient(view);
     FrameSetFocus(0);
 
     constexpr u32 ALL_MODIFIERS = FRAME_MODIFIER_ALT | FRAME_MODIFIER_CTRL | FRAME_MODIFIER_SHIFT;
@@ -46,10 +50,6 @@ void GmViewOnWorldClick(FrameId view, const FrameMsgMouse& mouse) {
     }
     if (mouse.flags & EVENT_MOUSE_GAMEPAD) return;
 
-    // Whom the first half of a double click has hit gets the second one, too: by now the picture may have moved, or he
-    // has gone.
-    const bool isSecond = mouse.flags & EVENT_MOUSE_DOUBLE_CLICK;
-    const u32 clicked = isSecond ? g_gmView.clickedAgent : 0;
     const u32 agentId = clicked ? clicked : AvPick(GmViewWithoutSelf(GM_FILTER_PICK), mouse.point);
     if (AvValidate(agentId)) {
         UiMsgGameSelect select{UiMsgGameSelect::FLAG_DUE_TO_CLICK, agentId};

@@ -155,6 +155,35 @@ TEST_F(GameViewDeathTest, TheSecondHalfOfADoubleClickMeansWhomTheFirstOneHit) {
           Do([] { EXPECT_FALSE(TakeSent<CharAskMoveTo>()); }), Until("they talk", [] { return GetTalk() != 0; })});
 }
 
+TEST_F(GameViewDeathTest, WhatADoubleClickHasOpenedStaysOpen) {
+    constexpr u32 QUAY = 2;
+    static const auto getBoard = []() -> const Agent& {
+        constexpr u32 TEXT_BOARD = 62205;
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.gadget && agent.gadget->name == TEXT_BOARD) return agent;
+        std::abort();
+    };
+    static const auto click = [](u32 flags) {
+        const u32 board = getBoard().id;
+        const Coord2f point = OnScreen(AvGetPosition(board) - Coord3f{0, 0, AvGetHeight(board) / 2});
+        EventMouse press = MakeMouseEvent(point, 0, true);
+        press.flags = flags;
+        PointAt(point);
+        MouseOnDownEvent(press);
+        MouseOnUpEvent(MakeMouseEvent(point, 0, false));
+    };
+    Play({Do([] {
+              Agent& anna = *GetRealmPlayer().agent;
+              WalkPlace(anna, getBoard().point + Coord2f{100, 0});
+              WalkFace(anna, getBoard().point);
+              RealmSay(CharMsgControl{.agentId = anna.id});
+          }),
+          Do([] {}, 60), Do([] { click(0); }), Until("the notices", [] { return GetTalk() != 0; }),
+          Do([] { FrameMove(GetTalk(), {}); }), Do([] { click(EVENT_MOUSE_DOUBLE_CLICK); }, 10),
+          Do([] { EXPECT_TRUE(GetTalk()); })},
+         {.mapId = QUAY});
+}
+
 // Between the two clicks, both buttons together clicked nobody.
 TEST_F(GameViewDeathTest, ADoubleClickMeansNobodyFromBefore) {
     constexpr u32 LEFT = 0, RIGHT = 2, TWICE = 1;
