@@ -300,8 +300,15 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
           Shot("ChatOpen", CONTROL_CHAT), Do([] {
               ClickOn(FrameGetChild(Get(FILTERS), 0));
               EXPECT_FALSE(FrameIsShown(GetLine()));
+              Hear(COMM_ALL, u"Mira Vale", u"Is anybody here?");
+          }),
+          Do([] {}, 15), Do([] {
               ClickOn(FrameGetChild(Get(FILTERS), 0));
               EXPECT_TRUE(FrameIsShown(GetLine()));
+          }),
+          Do([] {
+              const FrameId before = CtlFrameListGetItems(GetList()).end()[-2];
+              EXPECT_GT(std::abs(GetMiddle(GetLine()).y - GetMiddle(before).y), 10) << "one lies upon the other";
               PrefSetFlag(PREF_FLAG_CHAT_TIMESTAMPS, true);
           }),
           Until("its time", [] { return Read(GetLine()).starts_with(u"<c="); }), Do([] {

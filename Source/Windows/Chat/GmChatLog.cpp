@@ -98,7 +98,7 @@ public:
     void Expire() { m_isExpired = true; }
     void UpdateShown(bool isExpanded) const {
         if (isExpanded) UiSetOpacity(m_frameId, 1);
-        FrameShow(m_frameId, (isExpanded || !m_isExpired) && !m_isEmpty && !CtChatIsChannelHidden(m_commType));
+        Show((isExpanded || !m_isExpired) && !m_isEmpty && !CtChatIsChannelHidden(m_commType));
     }
 
 private:
@@ -116,6 +116,9 @@ private:
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     }
 
+    void Show(bool isShown) const {
+        CtlFrameListShowItem(FrameGetParent(m_frameId), static_cast<u32>(FrameGetChildCode(m_frameId)), isShown);
+    }
     void Arrange(CUiRoom& room) override { room.Rest(0); }
     void OnFrameGetInsets(Rect4f& insets) override { insets.top = GmChatGetLineSpacing(TextGetLanguage()); }
 
@@ -129,7 +132,7 @@ private:
         m_links = GmChatMarkUp(&text, m_commType, PrefGetChatFilterLevel(), m_shared->disclaimers);
         decoded->Assign(text.c_str(), static_cast<u32>(text.size()) + 1);
         m_isEmpty = text.empty();
-        if (m_isEmpty) FrameShow(m_frameId, false);
+        if (m_isEmpty) Show(false);
     }
 
     void OnLink(u32 linkId, bool isDoubleClick) const {
