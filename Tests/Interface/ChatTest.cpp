@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
 #include "Game/Chat/ChatEdit.h"
@@ -132,6 +133,14 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
               EXPECT_TRUE(ReadEdit(MESSAGE) == u"안녕");
               EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
           })});
+}
+
+TEST_F(ChatDeathTest, AClickOnTheSelectedTabLeadsToItsLine) {
+    Play({Do([] {
+        EXPECT_FALSE(FrameGetFocus());
+        ClickOn(FrameGetChild(Get(TABS), ~CtlPageGetSelectedPage(Get(TABS))));
+        EXPECT_TRUE(Send(u"Hello") == u"!Hello");
+    })});
 }
 
 TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {

@@ -141,6 +141,13 @@ u32 GmChatPageProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_CREATE:
             FrameSetMouseFlags(hdr->frameId, 0, FRAME_ALL_FLAGS);
             break;
+        case FRAME_MSG_NOTIFY: {  // a click on the tab that is selected leads to the line, too
+            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
+            const i32 selected = CtlPageGetSelectedPage(hdr->frameId);
+            if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && notify.childCode == ~selected)
+                FrameNotify(hdr->frameId, CTL_PAGE_NOTIFY_SELECT, selected);
+            break;
+        }
         case CTL_PAGE_MSG_GET_METRICS:
             *static_cast<CtlPageMetrics*>(out) = {.btnProc = GmChatTabBtnProc,
                                                   .tabSpacing = 0,
