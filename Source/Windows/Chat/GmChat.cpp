@@ -368,9 +368,11 @@ class CGmChat : public CUiCtl {
                                                                                       FrameHasFocus(notify.frameId));
             case CTL_EDIT_NOTIFY_CHANGED:
                 return isMessage ? CheckText() : UpdateMessageLimit();
-            case CTL_EDIT_NOTIFY_BLUR:
-                if (!isMessage) ShowNameStart();
+            case CTL_EDIT_NOTIFY_FOCUS:
+                if (isMessage) UpdateHint();
                 return;
+            case CTL_EDIT_NOTIFY_BLUR:
+                return isMessage ? UpdateHint() : ShowNameStart();
             case CTL_EDIT_AUTO_NOTIFY_CHOSEN:
                 return FrameSetFocus(m_messageId);
             case GM_CHAT_EDIT_NOTIFY_COLOR:
@@ -459,9 +461,10 @@ class CGmChat : public CUiCtl {
         Focus();
     }
 
-    void UpdateHint() const {
+    void UpdateHint() const {  // Enter, which the first one names, would close a line that has the keyboard
+        const bool isFirst = IsFirstTime() && !FrameHasFocus(m_messageId);
         CtlEditSetHintText(m_messageId, m_tab == CHAT_TAB_WHISPER ? TextEncodeId(TEXT_WHISPER_HINT)
-                                        : IsFirstTime()           ? TextEncodeId(TEXT_FIRST_HINT)
+                                        : isFirst                 ? TextEncodeId(TEXT_FIRST_HINT)
                                                                   : nullptr);
         FrameInvalidate(m_messageId);
     }
