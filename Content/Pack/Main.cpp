@@ -90,8 +90,10 @@ int main(int count, char** arguments) {
     PackBegin(arguments[1]);
     const fs::path archive = fs::absolute(arguments[2]);
     const fs::path hashFile = archive.string() + ".sources";
-    const std::string hash = HashSources(without);
-    if (!isForPictures && fs::exists(archive) && ReadFile(hashFile) == hash) return 0;
+    const auto describe = [&, hash = HashSources(without)] {
+        return hash + ' ' + std::to_string(fs::file_size(archive));
+    };
+    if (!isForPictures && fs::exists(archive) && ReadFile(hashFile) == describe()) return 0;
 
     PackTexts();
     PackForms();
@@ -134,7 +136,7 @@ int main(int count, char** arguments) {
     }
     fs::remove(hashFile);
     fs::rename(temporary, archive);
-    std::ofstream(hashFile) << hash;
+    std::ofstream(hashFile) << describe();  // with its size: one that was cut off is made anew
     std::printf("%s: %zu files, %.1f MB\n", archive.c_str(), files.size(),
                 static_cast<double>(fs::file_size(archive)) / 1e6);
     return 0;
