@@ -78,9 +78,11 @@ void CExeBuffer::WaitUntilReady() {
         CExeFile* owner = m_owner;
         const u32 ioId = m_ioId;
         owner->AddRef();
+        ++owner->m_waiters;
         ExeState().lock.Leave();
         IoFileWait(owner->m_io, ioId);
         ExeState().lock.Enter();
+        --owner->m_waiters;
         owner->Release();
     }
     Release();
@@ -195,6 +197,11 @@ public:
     }
     bool AllowWriting(u32* error) {
         if (m_isLent && m_buffer) m_buffer->WaitUntilReady();
+        while (m_isLent && m_waiters) {  // others still look at the file that closes here
+            ExeState().lock.Leave();
+            ExeSleep(0);
+            ExeState().lock.Enter();
+        }
         if (!m_isLent) {  // any more
             *error = m_openStatus;
             return !*error;

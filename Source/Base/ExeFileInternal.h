@@ -53,6 +53,7 @@ public:
     u32 m_openStatus = 0;  // why it can't be written
     u64 m_size = 0;
     u64 m_writeTime = 0;
+    u32 m_waiters = 0;  // for operations of m_io
 
     void AddRef() { ++m_refs; }
     void Release();

@@ -672,3 +672,44 @@ TEST_F(File, ServesManyThreads) {
     Close({archive});
     EXPECT_EQ(s_errors, 0u);
 }
+
+TEST_F(File, OneReadsWhileAnotherBeginsToWrite) {
+    WriteNative("x", Bytes(64 * 1024 + 1, 'a'));
+    const std::u16string path = In("x");
+    std::atomic<u32> round{0}, read{0}, written{0}, opened{0};
+    constexpr u32 ROUNDS = 40'000;
+    HFile shared{};
+    std::thread reader([&] {
+        for (u32 next = 1; next <= ROUNDS; ++next) {
+            while (round != next)
+                std::this_thread::yield();
+            const std::span<const u8> data = FileLock(shared);
+            if (data.size() != 64 * 1024 + 1) std::abort();
+            FileUnlock(shared, data.data());
+            read = next;
+        }
+    });
+    std::thread writer([&] {
+        for (u32 next = 1; next <= ROUNDS; ++next) {
+            while (round != next)
+                std::this_thread::yield();
+            if (const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE)) {
+                ++opened;
+                HandleClose(file);
+            }
+            written = next;
+        }
+    });
+    for (u32 next = 1; next <= ROUNDS; ++next) {
+        u32 error = 0;
+        while (!(shared = FileOpen(path.c_str(), FILE_OPEN_READ, &error))) {
+        }
+        round = next;
+        while (read != next || written != next)
+            std::this_thread::yield();
+        HandleClose(shared);
+    }
+    reader.join();
+    writer.join();
+    EXPECT_EQ(opened, ROUNDS);
+}
