@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "Base/Time.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemCli.h"
@@ -34,14 +36,13 @@ FrameId GetCellOf(std::u16string_view key) {
     return FrameGetChild(FrameGetChild(GetWindow(DLG_INVENTORY), BACKPACK),
                          INV_BAG_CHILD_CELLS + static_cast<i32>(ItemCliGetItemCell(FindItem(key))));
 }
-Coord2f FindName() {  // of somebody whom nothing else covers
+std::optional<Coord2f> FindName() {  // of somebody whom nothing else covers
     for (const auto& [id, agent] : GetRealmPlayer().zone->agents) {
         const FrameId nameId = GetPanel(GmViewAgentCode(CONTROL_AGENT_NAME, id));
         u32 element;
         if (nameId && FrameIsVisible(nameId) && FrameHitTest(GetMiddle(nameId), FRAME_MOUSE_LEFT, &element) == nameId)
             return GetMiddle(nameId);
     }
-    ADD_FAILURE() << "no name is to be seen";
     return {};
 }
 GameStep OpenBackpack() {
@@ -71,7 +72,12 @@ TEST_F(DropDeathTest, OnlyWhatIsLetGoOfInTheWorldFallsToTheGround) {
               }
               DialogShow(GetGameView(), DLG_QUEST, false);
           }),
-          Do([] { EXPECT_TRUE(falls(u"Axe", AHEAD)); }), Do([] { EXPECT_TRUE(falls(u"Shield", FindName())); })},
+          Do([] { EXPECT_TRUE(falls(u"Axe", AHEAD)); }),
+          Until("it falls before a name",
+                [] {
+                    const std::optional<Coord2f> name = FindName();
+                    return name && falls(u"Shield", *name);
+                })},
          {.mapId = 1, .dims = {1024, 768}});
 }
 
