@@ -216,7 +216,7 @@ TEST_F(PregameDeathTest, ACardThatIsChosenInAHurryEndsInView) {
     static u32 s_untilMs;
     static const auto wait = [](u32 ms) {
         s_untilMs = TimeGetMs() + ms;
-        s_isWaiting = [] { return TimeGetMs() < s_untilMs; };
+        s_isWaiting = [] { return static_cast<i32>(s_untilMs - TimeGetMs()) > 0; };  // the clock may begin anew
     };
     static const auto press = [](u32 key) {
         KeyOnDownEvent({key, 0, 0});
