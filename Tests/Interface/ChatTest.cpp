@@ -143,6 +143,22 @@ TEST_F(ChatDeathTest, AClickOnTheSelectedTabLeadsToItsLine) {
     })});
 }
 
+TEST_F(ChatDeathTest, WhoeverClicksOnTheFirstHintAndThenFollowsItCanTalk) {
+    Play({Do([] {
+              PrefSetFlag(PREF_FLAG_CHAT_HINT, true);
+              FrameSendMsg(GetChat(), GM_CHAT_MSG_OPEN_TEMPORARY);
+          }),
+          Do([] {
+              ClickOn(Get(MESSAGE));
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(Send(u"Hello") == u"!Hello");
+              PressKey(KEY_ENTER);
+              ClickOn(Get(MESSAGE));
+              PressKey(KEY_ENTER);
+              EXPECT_FALSE(FrameGetFocus()) << "now he knows";
+          })});
+}
+
 TEST_F(ChatDeathTest, TheSignThatIsTypedChoosesTheChannelWhateverItsKey) {
     static const struct {
         u32 key;

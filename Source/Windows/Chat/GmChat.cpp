@@ -193,6 +193,7 @@ class CGmChat : public CUiCtl {
                 if (notify.notifyId != CTL_PAGE_NOTIFY_SELECT) break;
                 SetState(m_state, static_cast<i32>(notify.param.Value()));
                 m_tab == CHAT_TAB_WHISPER ? AskName() : Focus();
+                m_awaitsEnter = IsFirstTime();
                 break;
         }
     }
@@ -372,7 +373,11 @@ class CGmChat : public CUiCtl {
                 if (isMessage) UpdateHint();
                 return;
             case CTL_EDIT_NOTIFY_BLUR:
+                m_awaitsEnter = false;
                 return isMessage ? UpdateHint() : ShowNameStart();
+            case FRAME_NOTIFY_MOUSE_DOWN:
+                m_awaitsEnter = isMessage && IsFirstTime();
+                return;
             case CTL_EDIT_AUTO_NOTIFY_CHOSEN:
                 return FrameSetFocus(m_messageId);
             case GM_CHAT_EDIT_NOTIFY_COLOR:
@@ -414,6 +419,7 @@ class CGmChat : public CUiCtl {
             case KEY_ENTER:
             case KEY_KEYPAD_ENTER:
                 if (m_checkFlags) return;
+                if (std::exchange(m_awaitsEnter, false) && !CtlEditGetTextLength(m_messageId)) return;
                 SendLine();
                 [[fallthrough]];
             case KEY_ESCAPE:
@@ -529,6 +535,7 @@ class CGmChat : public CUiCtl {
     u32 m_stateClass = 0;
     u32 m_checkFlags = 0;  // EChatFailure, of the message
     bool m_hasGuild = false;
+    bool m_awaitsEnter = false;  // from whoever has clicked there because of the first hint, which names that key
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
