@@ -197,7 +197,9 @@ bool MouseDragCheckDrop(const EventMouse& event) {
     // The next click of a row chooses nothing, but the source may wait for a double click on itself. And to let go
     // where one has pressed was a click on the source.
     const bool isForSource = event.flags & EVENT_MOUSE_DOUBLE_CLICK && s_dragTarget == s_drag.source;
-    if (down && !isForSource && IsThere(point, ROW_RADIUS) && s_now - s_clickedMs < MOUSE_REACTION_MS) {
+    const bool slips = s_drag.accept && s_dragTarget != s_drag.source && s_clickedId == s_drag.source->m_id;
+    const u32 rowMs = slips ? REST_MS : MOUSE_REACTION_MS;
+    if (down && !isForSource && IsThere(point, ROW_RADIUS) && s_now - s_clickedMs < rowMs) {
         s_clickedMs = s_now;
         return true;
     }

@@ -543,6 +543,22 @@ TEST(FrameDrag, EndsWithADropOrWithout) {
              s.Release();
          },
          "a.down0 a.source0 a.up0 a.source0 a.source0 a.end0"},
+        {"nor does a slower one that slips onto what lies beside it",
+         [](CFrameScene& s) {
+             DragScene(s);
+             FrameSetRect(s.Id("b"), {100, 0}, {100, 100});
+         },
+         [](CFrameScene& s) {
+             s.Move(98, 50);
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Release();
+             s.Tick(450);
+             s.Move(103, 50);
+             s.Press();
+             s.Release();
+         },
+         "a.down0 a.source0 a.up0 a.source0 b.target+ b.over a.source5"},
         {"a double click on the source itself", DragScene,
          [](CFrameScene& s) {
              FrameSetMouseFlags(s.Id("a"), FRAME_MOUSE_DROP, 0);
