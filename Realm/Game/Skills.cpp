@@ -150,9 +150,16 @@ void SetMark(const Agent& target, u32 state) {
     s_marks[target] = {state, target.zone->now + SECONDS};
 }
 
-bool IsMarkedFor(const Agent& target, const SkillRow& row) {
+// As it will be when the next skill has its turn: the one under way may leave another.
+u32 FindMark(const Agent& user, const Agent& target) {
+    const bool isStruck = SkillIsUnderWay(user) && user.action->target == target.id;
+    const u32 left = isStruck ? ConstSkillGetData(user.build->bar[user.action->slot]).comboState : 0;
+    return left ? left : s_marks[target].state;
+}
+
+bool CanFollow(const Agent& user, const SkillRow& row, const Agent& target) {
     constexpr u32 NEEDS[CHAR_COMBO_STATES] = {0, 2, 4, 1};  // as comboRequirement has them
-    return !row.comboRequirement || row.comboRequirement & NEEDS[s_marks[target].state];
+    return !row.comboRequirement || row.comboRequirement & NEEDS[FindMark(user, target)];
 }
 
 void StepMarks(const CZone& zone) {
@@ -385,7 +392,7 @@ u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target) {
     if (user.slots[slot].adrenaline < row.adrenalineCost) return TEXT_NO_ADRENALINE;
     if (row.attackCompat && !HasWeaponFor(user, row)) return TEXT_WRONG_WEAPON;
     if (!CanTarget(user, row.targetType, target)) return target ? TEXT_BAD_TARGET : TEXT_NO_TARGET;
-    return target && !IsMarkedFor(*target, row) ? TEXT_NOT_FIRST : 0;
+    return target && !CanFollow(user, row, *target) ? TEXT_NOT_FIRST : 0;
 }
 
 void SkillUse(Agent& user, u32 slot, Agent* target) {

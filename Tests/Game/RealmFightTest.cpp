@@ -170,7 +170,13 @@ TEST_F(RealmFight, EachCutOpensTheWayForTheNext) {
     EXPECT_FALSE(cut(1) || cut(2));
     EXPECT_TRUE(cut(0));
     EXPECT_FALSE(cut(2));
-    EXPECT_TRUE(cut(1) && cut(2));
+    EXPECT_TRUE(cut(1));
+    anna.Pass(2);
+    Use(anna, 0, straw, 0.2f);
+    Use(anna, 1, straw, 0.2f);
+    Use(anna, 2, straw, 0.1f);  // it can't follow the first one, and takes nobody's place
+    anna.Pass(1);
+    EXPECT_TRUE(cut(2)) << "the second one has waited its turn";
     anna.Forget();
     anna.Pass(20);
     EXPECT_TRUE(anna.HasHeard(CharMsgEvent{.agentId = straw.id, .event = CHAR_EVENT_COMBO_STATE, .value = 0}));
