@@ -403,15 +403,24 @@ void CCtlEdit::OnKeyDown(const FrameMsgKey& key) {
 
 // ---- Mouse and focus ----
 
+bool CCtlEdit::IsAtPress(Coord2f point) const {
+    constexpr f32 RADIUS = 5;
+    const Coord2f way = point - m_pressPoint;
+    return std::abs(way.x) <= RADIUS && std::abs(way.y) <= RADIUS;
+}
+
 void CCtlEdit::OnMouseDown(const FrameMsgMouse& mouse) {
     if (m_isComposing) return CompleteComposition();
     if (mouse.button) return;
+    constexpr u32 ROW_MS = 500;  // a third click, which people make without meaning it, leaves the word selected
     const u32 index = HitTest(mouse.point).value_or(m_text.m_cursorIndex);
-    if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK)
+    if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK) {
         m_text.Select(m_text.WordEnd(index), m_text.WordStart(index));
-    else
+        m_wordMs = MouseGetTime();
+    } else if (!m_wordMs || MouseGetTime() - *m_wordMs > ROW_MS || !IsAtPress(mouse.point)) {
         m_text.Select(index, mouse.modifiers & FRAME_MODIFIER_SHIFT ? m_text.m_selectionIndex : index);
-    m_pressIndex = index;
+    }
+    m_pressPoint = mouse.point;
     m_pressAnchor = m_text.m_selectionIndex;
     m_isDragging = false;
     ShowCaret();
@@ -424,7 +433,7 @@ void CCtlEdit::OnMouseMove(const FrameMsgMouse& mouse) {
     if (m_isComposing || !(mouse.buttonState & 1)) return;
     const std::optional<u32> index = HitTest(mouse.point);
     // A hand that shakes doesn't drag. The focus that came with the press has selected everything meanwhile.
-    if (!index || (!m_isDragging && *index == m_pressIndex)) return;
+    if (!index || (!m_isDragging && IsAtPress(mouse.point))) return;
     if (m_isDragging && *index == m_text.m_cursorIndex) return;
     m_isDragging = true;
     m_text.Select(*index, m_pressAnchor);

@@ -86,6 +86,7 @@ private:
     void GetText(u32 maxChars, char16_t* text) const;
     u32 GetTextLength() const;
     void OnMouseDown(const FrameMsgMouse& mouse);
+    bool IsAtPress(Coord2f point) const;
     void OnMouseMove(const FrameMsgMouse& mouse);
     void OnFocus(bool isGained);
     void OnMeasure(const FrameMsgMeasure& measure);
@@ -117,8 +118,9 @@ private:
     TArray<char16_t> m_mask;   // asterisks of a password
     f32 m_scroll = 0;          // where the text of the one line begins
 
-    u32 m_pressIndex = 0;   // hit by the last press
-    u32 m_pressAnchor = 0;  // other end of the selection that a drag from there makes
+    Coord2f m_pressPoint;         // of the last press
+    std::optional<u32> m_wordMs;  // when a double click has selected a word
+    u32 m_pressAnchor = 0;        // other end of the selection that a drag from there makes
     bool m_isDragging = false;
 
     bool m_isImeOn = false;     // switched on by this edit

@@ -378,6 +378,10 @@ TEST(CtlEdit, TheMouseSelects) {
                   s.Release();
                   s.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
                   s.Release();
+                  s.Tick(400);
+                  s.Press();  // a third time, by a hand that shakes
+                  s.Move(x(s, u"one t") + 4, 12);
+                  s.Release();
               }),
               u"one |three");
     EXPECT_EQ(play([](auto& s, auto x) {
@@ -388,6 +392,26 @@ TEST(CtlEdit, TheMouseSelects) {
                   s.SetModifiers(0);
               }),
               u"one | three");
+}
+
+TEST(CtlEdit, AThirdClickLeavesTheWordThatTwoHaveMovedIntoView) {
+    const auto replace = [](u32 clicks) {
+        CCtlScene scene;
+        const FrameId id = scene.Make(CtlEditProc, 0, {0, 0, 100, 24});
+        CtlEditSetText(id, u"first secondary third fourth fifth");
+        FrameSetFocus(id);
+        Type(scene, u"{Home}");
+        scene.Move(95, 12);
+        for (u32 click = 0; click < clicks; ++click) {
+            scene.Press(0, click == 1 ? EVENT_MOUSE_DOUBLE_CLICK : 0);
+            scene.Release();
+            scene.Tick();
+        }
+        Type(scene, u"|");
+        return TextOf(id);
+    };
+    EXPECT_EQ(replace(2), u"first secondary |fourth fifth");
+    EXPECT_EQ(replace(3), replace(2));
 }
 
 TEST(CtlEdit, TheFocusSelectsAndTells) {
