@@ -90,8 +90,10 @@ int main(int count, char** arguments) {
     PackBegin(arguments[1]);
     const fs::path archive = fs::absolute(arguments[2]);
     const fs::path hashFile = archive.string() + ".sources";
+    const fs::path ground = fs::path(archive).replace_extension(".ground");
     const auto describe = [&, hash = HashSources(without)] {
-        return hash + ' ' + std::to_string(fs::file_size(archive));
+        std::error_code error;  // one that is missing has a size, too
+        return hash + ' ' + std::to_string(fs::file_size(archive)) + ' ' + std::to_string(fs::file_size(ground, error));
     };
     if (!isForPictures && fs::exists(archive) && ReadFile(hashFile) == describe()) return 0;
 
@@ -129,12 +131,12 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s can't be written\n", temporary.c_str());
         return 1;
     }
-    PackCheck(temporary, fs::path(archive).replace_extension(".ground"));
+    fs::remove(hashFile);  // from here on the ground is another one
+    PackCheck(temporary, ground);
     if (HasErrors()) {
         fs::remove(temporary);
         return 1;
     }
-    fs::remove(hashFile);
     fs::rename(temporary, archive);
     std::ofstream(hashFile) << describe();  // with its size: one that was cut off is made anew
     std::printf("%s: %zu files, %.1f MB\n", archive.c_str(), files.size(),
