@@ -171,8 +171,8 @@ BENCHMARK(Ours<1000, false>)->Name("Scene1000/ours")->Unit(benchmark::kMicroseco
 BENCHMARK(Filament<1000>)->Name("Scene1000/filament")->Unit(benchmark::kMicrosecond);
 BENCHMARK(Ours<5000, false>)->Name("Scene5000/ours")->Unit(benchmark::kMicrosecond);
 BENCHMARK(Filament<5000>)->Name("Scene5000/filament")->Unit(benchmark::kMicrosecond);
+// Filament has room for the commands of some 8000 models in a frame, and crashes with more.
 BENCHMARK(Ours<10000, false>)->Name("Scene10000/ours")->Unit(benchmark::kMicrosecond);
-BENCHMARK(Filament<10000>)->Name("Scene10000/filament")->Unit(benchmark::kMicrosecond);
 BENCHMARK(Ours<1000, true>)->Name("SceneMoving1000/ours")->Unit(benchmark::kMicrosecond);
 
 }  // namespace
